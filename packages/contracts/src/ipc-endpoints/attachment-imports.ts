@@ -1,0 +1,5 @@
+import { request } from './endpoint.ts';
+
+export const attachmentImportsEndpoints = {
+  importAttachments: request('scoped', 'bridge'),
+} as const;

@@ -1,0 +1,27 @@
+import { event, request } from './endpoint.ts';
+
+export const browserEndpoints = {
+  getDisplayState: request('query', 'any'),
+  setVisible: request('plain', ['any', 'pip']),
+  open: request('scoped', 'any'),
+  activate: request('scoped', 'any'),
+  close: request('scoped', 'any'),
+  navigate: request('scoped', 'any'),
+  reload: request('scoped', 'any'),
+  stop: request('scoped', 'any'),
+  takeControl: request('scoped', 'any'),
+  releaseControl: request('scoped', 'any'),
+  getControlState: request('query', 'any'),
+  capturePreview: request('scoped', 'any'),
+  openLocalSignIn: request('scoped', 'any'),
+  finishLocalSignIn: request('plain', 'any'),
+  respondToGeolocation: request('plain', 'any'),
+  openLiveView: request('scoped', 'any'),
+  sendLiveViewInput: request('scoped', 'any'),
+  closeLiveView: request('scoped', 'any'),
+  dockPictureInPicture: request('plain', ['pip', 'main']),
+  hidePictureInPicture: request('plain', ['pip', 'main']),
+  displayState: event(['any', 'pip']),
+  liveView: event('any'),
+  pictureInPicture: event('main'),
+} as const;

@@ -1,0 +1,6 @@
+import { request } from './endpoint.ts';
+
+export const delegationEndpoints = {
+  getDelegationTree: request('scoped', 'any'),
+  stopDelegation: request('scoped', 'any'),
+} as const;
