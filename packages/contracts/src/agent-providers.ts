@@ -46,7 +46,7 @@ export interface AgentProviderDescriptor {
   readonly keyOnly: boolean;
 }
 
-type Row = Omit<AgentProviderDescriptor, 'id' | 'signInMessage'> & Partial<Pick<AgentProviderDescriptor, 'signInMessage'>>;
+type Row = Omit<AgentProviderDescriptor, 'id' | 'signInMessage'>;
 
 const local = {
   workspaceEnforcement: 'confined-process',
@@ -170,16 +170,16 @@ const ROWS: Readonly<Record<ProviderId, Row>> = {
     cliName: 'Custom agent',
     pickerOrder: 12,
     skillFolders: ['.agents/skills'],
-    signInMessage: 'error.provider.customAgentSignIn',
   },
 };
 
-const signInMessage = (id: ProviderId): SignInMessage => `error.provider.${id === 'acp' ? 'customAgent' : id}SignIn`;
-
-export const agentProviderDescriptor = (id: ProviderId): AgentProviderDescriptor => DESCRIPTORS[id];
 const DESCRIPTORS = Object.fromEntries(
-  AGENT_PROVIDERS.map((id) => [id, { id, signInMessage: signInMessage(id), ...ROWS[id] }]),
+  AGENT_PROVIDERS.map((id) => [
+    id,
+    { id, signInMessage: `error.provider.${id === 'acp' ? 'customAgent' : id}SignIn`, ...ROWS[id] },
+  ]),
 ) as Readonly<Record<ProviderId, AgentProviderDescriptor>>;
+export const agentProviderDescriptor = (id: ProviderId): AgentProviderDescriptor => DESCRIPTORS[id];
 
 /** The display name; a provider that only a newer host knows goes by its id. */
 export const agentProviderName = (id: ProviderRef): string => (isProviderId(id) ? DESCRIPTORS[id].displayName : id);

@@ -90,8 +90,12 @@ export const text = (maximum: number, minimum = 0): Rule<string> =>
   when((value): value is string => isString(value) && value.length <= maximum && value.length >= minimum);
 /** Text that is not empty. */
 export const filled = (maximum: number): Rule<string> => text(maximum, 1);
+/** Text that a person can see: not only white space. */
+export const visible = (maximum: number): Rule<string> => where(text(maximum), (value) => value.trim().length > 0);
 /** An ISO-8601 time in UTC; only its length is checked. */
 export const time: Rule<string> = text(160);
+/** A time that a date parser reads. */
+export const instant: Rule<string> = where(time, (value) => !Number.isNaN(Date.parse(value)));
 export const matching = (pattern: RegExp): Rule<string> =>
   when((value): value is string => isString(value) && pattern.test(value));
 export const uuid: Rule<string> = matching(/^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i);
@@ -108,10 +112,12 @@ export const nullable = <T>(rule: Rule<T>): Rule<T | null> => ({
 
 /** The key may be absent; a value under it must fit. */
 export const optional = <T>(rule: Rule<T>): OptionalField<T> => ({ rule, presence: 'optional' });
-/** An optional key that is left out, and reported, when its value does not fit: the record survives. */
+/** An optional key that is left out when its value does not fit, and reported unless that is null: the record survives. */
 export const spare = <T>(rule: Rule<T>, label: string): OptionalField<T> => ({ rule, presence: 'spare', label });
 /** An optional flag that is written only when it is set. */
 export const flag: OptionalField<true> = optional(literal(true));
+/** A key that the record must not carry, such as one that would hold a secret. */
+export const absent: OptionalField<never> = optional(when((_value): _value is never => false));
 
 const isOptional = (field: Rule<unknown> | OptionalField<unknown>): field is OptionalField<unknown> => 'presence' in field;
 
@@ -154,8 +160,8 @@ const recordRule = <F extends Fields>(fields: F, strict: boolean): RecordRule<Re
         }
         const read = rule.read(part);
         if (read !== REFUSED) result[key] = read;
-        else if (presence === 'spare') dropped(label);
-        else return REFUSED;
+        else if (presence !== 'spare') return REFUSED;
+        else if (part !== null) dropped(label);
       }
       return result as RecordOf<F>;
     },
@@ -192,6 +198,15 @@ export const variants = <const K extends string, V extends Variants>(key: K, cas
     read: (value) => (ruleFor(value)?.read(value) ?? REFUSED) as VariantOf<K, V> | Refused,
   };
 };
+
+/** The reader first brings a value to its current form: an older record, a list that is cut, a default. */
+export const prepared = <T>(rule: Rule<T>, prepare: (value: unknown) => unknown): Rule<T> => ({
+  is: rule.is,
+  read: (value) => rule.read(prepare(value)),
+});
+/** A list of which the reader keeps the first entries. */
+export const cutList = <T>(rule: Rule<T[]>, maximum: number): Rule<T[]> =>
+  prepared(rule, (value) => (Array.isArray(value) ? value.slice(0, maximum) : value));
 
 /** The first rule that takes the value decides. */
 export const either = <R extends readonly Rule<unknown>[]>(...rules: R): Rule<TypeOf<R[number]>> => ({

@@ -111,6 +111,7 @@ const hold = record({
   agentId: identifier,
 });
 export interface QueueHold extends TypeOf<typeof hold> {}
+export const queueHold: Rule<QueueHold> = hold;
 const queue = record({
   agentId: identifier,
   deliveries: listing(queueDelivery, 'queue delivery'),

@@ -4,7 +4,7 @@
  */
 import { clipText } from './clip-text.ts';
 import { INPUT_LIMITS } from './input-limits.ts';
-import type { AgentPromptQuestion } from './prompts.ts';
+import type { AgentPromptQuestion, PromptAnswers } from './prompts.ts';
 import { ownValue } from './runtime-values.ts';
 import { UI_CHOICE_VALUES_KEY, type UiBlockResponse, validateUiBlockResponse } from './ui-block-state.ts';
 import {
@@ -30,9 +30,6 @@ interface NamedOption {
   id: string;
   label: string;
 }
-/** Answer texts by question id. */
-export type PromptAnswers = Readonly<Record<string, readonly string[]>>;
-
 const question = (
   id: string,
   header: string,
@@ -101,7 +98,7 @@ const chosenIds = (response: UiBlockResponse): string[] => {
 };
 const asText = (value: string | string[]): string => (Array.isArray(value) ? value.join(', ') : value);
 
-export const uiBlockAnswersFromResponse = (spec: UiBlockSpec, response: UiBlockResponse): Record<string, string[]> => {
+export const uiBlockAnswersFromResponse = (spec: UiBlockSpec, response: UiBlockResponse): PromptAnswers => {
   if (response.actionId === UI_BLOCK_TEXT_ACTION_ID) {
     const first = uiBlockFallbackQuestions(spec)[0];
     return first ? { [first.id]: [response.text ?? ''] } : {};

@@ -6,6 +6,7 @@ import {
   either,
   filled,
   identifier,
+  instant,
   integer,
   list,
   literal,
@@ -135,7 +136,7 @@ export interface ReceiptReplay extends TypeOf<typeof receiptReplay> {}
 
 const autoAnswer = record({
   actionId: identifier,
-  at: where(moment, (at) => !Number.isNaN(Date.parse(at))),
+  at: instant,
   done: optional(boolean),
 });
 /** The button that the host presses when nobody answers in time. */
@@ -182,7 +183,8 @@ const asksFor = (card: FriendCard, buttons: string[]): boolean => {
 
 export const UI_BLOCK_STATUSES = ['pending', 'answered', 'closed', 'expired'] as const;
 export const UI_BLOCK_DELIVERIES = ['sent', 'queued', 'unknown', 'failed'] as const;
-const RECEIPT_KEY = /^[A-Za-z0-9_-]{8,80}$/;
+/** The key of one send to a friend or group, by which the service knows a repeat. */
+export const friendSendKey: Rule<string> = matching(/^[A-Za-z0-9_-]{8,80}$/);
 const state = record({
   status: oneOf(UI_BLOCK_STATUSES),
   response: optional(response),
@@ -212,7 +214,7 @@ const fittedState = (spec: UiBlockSpec, given: UiBlockState): UiBlockState | nul
     ...kept,
     ...(read && { response: read }),
     ...(failureReason !== undefined && kept.delivery === 'failed' && { failureReason }),
-    ...(receiptKey !== undefined && RECEIPT_KEY.test(receiptKey) && { receiptKey }),
+    ...(friendSendKey.is(receiptKey) && { receiptKey }),
   };
 };
 

@@ -15,6 +15,7 @@ import {
   type TypeOf,
   text,
   variants,
+  visible,
   when,
   where,
 } from './decoder-kit.ts';
@@ -51,10 +52,8 @@ const RESERVED_IDS = ['botId', 'agentId', 'constructor', 'prototype'];
 /** Ids inside a card become keys of its answer; names that begin with an underscore are the application's own. */
 const partId = where(identifier, (id) => !id.startsWith('_') && !RESERVED_IDS.includes(id));
 
-/** Text that a person can see: not only white space. */
-export const visibleText = (maximum: number): Rule<string> => where(text(maximum), (value) => value.trim().length > 0);
-const label = visibleText(UI_BLOCK_LIMITS.label);
-const title = visibleText(UI_BLOCK_LIMITS.title);
+const label = visible(UI_BLOCK_LIMITS.label);
+const title = visible(UI_BLOCK_LIMITS.title);
 export const isUiDate: Predicate<string> = isCalendarDate;
 
 /** Two labels that differ only in case or outer blanks look the same to a person who types them. */
@@ -85,7 +84,7 @@ const reply = record({ id: partId, label });
 const choiceOption = record({
   id: partId,
   label,
-  meta: optional(visibleText(UI_BLOCK_LIMITS.meta)),
+  meta: optional(visible(UI_BLOCK_LIMITS.meta)),
   selected: optional(boolean),
 });
 export interface UiChoiceOption extends TypeOf<typeof choiceOption> {}
@@ -118,7 +117,6 @@ const formField: Rule<UiFormField> = where(formFields, (field) => {
 /** What a person types into a secret field is kept nowhere but where it was asked for. */
 export const isSecretFormField = (field: UiFormField): boolean => field.kind === 'text' && field.secret === true;
 
-export const UI_BLOCK_TYPES = ['confirm', 'quick_replies', 'choice', 'form'] as const;
 const blocks = variants('type', {
   confirm: {
     title,
@@ -126,7 +124,7 @@ const blocks = variants('type', {
     danger: optional(boolean),
     confirmHold: optional(integer(UI_BLOCK_LIMITS.holdMinMs, UI_BLOCK_LIMITS.holdMaxMs)),
     fields: optional(list(confirmRow, UI_BLOCK_LIMITS.confirmFields)),
-    preview: optional(visibleText(UI_BLOCK_LIMITS.preview)),
+    preview: optional(visible(UI_BLOCK_LIMITS.preview)),
   },
   quick_replies: { options: labelled(reply, UI_BLOCK_LIMITS.quickReplies), title: optional(title), allowText: optional(boolean) },
   choice: {

@@ -1,0 +1,37 @@
+/** How one person arranged the chats of one space in the sidebar. */
+import { count, identifier, list, mapOf, type Predicate, type Rule, record, type TypeOf, text, where } from './decoder-kit.ts';
+import { INPUT_LIMITS } from './input-limits.ts';
+
+/** The blocks that every sidebar has beside the person's own sections. */
+export const BUILT_IN_SECTIONS = ['people', 'unassigned'] as const;
+
+const section = record({ id: identifier, name: text(INPUT_LIMITS.sidebarSectionName) });
+export interface SidebarSection extends TypeOf<typeof section> {}
+const layout = record({
+  revision: count,
+  sections: list<SidebarSection>(section, INPUT_LIMITS.sidebarSections, { distinct: ({ id }) => id }),
+  /** Every section and both built-in blocks, each once. */
+  order: list(identifier),
+  /** The section of a chat, by the id of its agent or channel; a chat without an entry is in no section. */
+  agentAssignments: mapOf(identifier),
+  agentOrder: list(identifier, Number.POSITIVE_INFINITY, { distinct: (id) => id }),
+});
+export interface SidebarLayoutSnapshot extends TypeOf<typeof layout> {}
+
+export const isCompleteSectionOrder = (order: readonly string[], sections: readonly Pick<SidebarSection, 'id'>[]): boolean => {
+  const expected = new Set<string>([...BUILT_IN_SECTIONS, ...sections.map(({ id }) => id)]);
+  return order.length === expected.size && new Set(order).size === order.length && order.every((id) => expected.has(id));
+};
+
+export const sidebarLayoutSnapshot: Rule<SidebarLayoutSnapshot> = where<SidebarLayoutSnapshot>(layout, ({ order, sections }) =>
+  isCompleteSectionOrder(order, sections),
+);
+export const isSidebarLayoutSnapshot: Predicate<SidebarLayoutSnapshot> = sidebarLayoutSnapshot.is;
+
+export const emptySidebarLayout = (): SidebarLayoutSnapshot => ({
+  revision: 0,
+  sections: [],
+  order: [...BUILT_IN_SECTIONS],
+  agentAssignments: {},
+  agentOrder: [],
+});
