@@ -1,6 +1,7 @@
 import { playwright } from '@vitest/browser-playwright';
 import solid from 'vite-plugin-solid';
 import { defineConfig } from 'vitest/config';
+import { joinedIcons } from './scripts/joined-icons.ts';
 
 const pageTests = '{packages,src}/**/*.page.test.{ts,tsx}';
 
@@ -17,7 +18,7 @@ export default defineConfig({
         },
       },
       {
-        plugins: [solid()],
+        plugins: [solid(), joinedIcons()],
         test: {
           name: 'pages',
           include: [pageTests],

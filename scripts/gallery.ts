@@ -5,6 +5,7 @@ import { parseArgs } from 'node:util';
 import { chromium } from 'playwright';
 import { createServer } from 'vite';
 import solid from 'vite-plugin-solid';
+import { joinedIcons } from './joined-icons.ts';
 import { root } from './run.ts';
 
 const { values } = parseArgs({
@@ -15,7 +16,7 @@ const server = await createServer({
   configFile: false,
   root: join(root, 'packages/ui/gallery'),
   cacheDir: join(root, 'node_modules/.cache/gallery'),
-  plugins: [solid()],
+  plugins: [solid(), joinedIcons()],
   server: { host: '127.0.0.1', fs: { allow: [root] } },
   logLevel: values.screenshots ? 'error' : 'info',
 });
@@ -38,7 +39,7 @@ if (values.screenshots === undefined) {
     for (const scheme of ['dark', 'light']) {
       await page.goto(`${address}?page=${name}&scheme=${scheme}&bare`);
       await page.locator('[data-ready]').waitFor();
-      await page.evaluate(() => document.fonts.ready);
+      await page.evaluate('document.fonts.ready');
       const file = join(folder, `${name}-${scheme}.png`);
       await page.screenshot({ path: file, fullPage: true, animations: 'disabled' });
       console.log(file);

@@ -1,0 +1,30 @@
+import type { TranslationOf } from '../../define-messages.ts';
+import type english from '../en/common.ts';
+
+export default {
+  'common.cancel': 'Abbrechen',
+  'common.save': 'Speichern',
+  'common.close': 'Schließen',
+  'common.delete': 'Löschen',
+  'common.remove': 'Entfernen',
+  'common.edit': 'Bearbeiten',
+  'common.rename': 'Umbenennen',
+  'common.retry': 'Wiederholen',
+  'common.copy': 'Kopieren',
+  'common.copied': 'Kopiert',
+  'common.done': 'Fertig',
+  'common.back': 'Zurück',
+  'common.continue': 'Weiter',
+  'common.add': 'Hinzufügen',
+  'common.create': 'Erstellen',
+  'common.open': 'Öffnen',
+  'common.search': 'Suchen',
+  'common.noMatches': 'Keine Treffer',
+  'common.loading': 'Wird geladen…',
+  'common.saving': 'Wird gespeichert…',
+  'common.tryAgain': 'Erneut versuchen',
+  'common.connecting': 'Verbindung wird hergestellt…',
+  'common.download': 'Herunterladen',
+  'common.removing': 'Wird entfernt…',
+  'common.sending': 'Wird gesendet…',
+} satisfies TranslationOf<typeof english>;

@@ -1,0 +1,7 @@
+import { defineMessages } from '../../define-messages.ts';
+
+export default defineMessages('dialog', {
+  'dialog.failed': 'That did not work. Try again.',
+  'dialog.filter.attachment': 'File',
+  'dialog.filter.jsonDocument': 'JSON document',
+});

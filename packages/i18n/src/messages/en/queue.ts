@@ -1,0 +1,15 @@
+import { defineMessages } from '../../define-messages.ts';
+
+export default defineMessages('queue', {
+  'queue.attachment': 'Attached file',
+  'queue.item.deleteLabel': 'Delete message {position}',
+  'queue.item.editLabel': 'Edit message {position}',
+  'queue.item.runAsTaskLabel': 'Run message {position} as a task',
+  'queue.item.steer': 'Steer',
+  'queue.item.steerFallback.providerUnsupported':
+    'Waits for the next turn, because the agent program takes nothing while it works',
+  'queue.item.steerFallback.steerFailed': 'Waits for the next turn, because it could not be added to this one',
+  'queue.item.steering': 'Steering…',
+  'queue.item.steerLabel': 'Send message {position} into the running turn',
+  'queue.moved': 'Moved to place {position} of {total}',
+});

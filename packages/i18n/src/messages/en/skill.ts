@@ -1,0 +1,27 @@
+import { defineMessages } from '../../define-messages.ts';
+
+export default defineMessages('skill', {
+  'skill.addFromMarketplace': 'Find skills',
+  'skill.disableFailed': 'The skill could not be switched off.',
+  'skill.emptyAssigned': 'This agent has no skills yet.',
+  'skill.emptyEnabled': 'No skill is on.',
+  'skill.enableFailed': 'The skill could not be switched on.',
+  'skill.loadDetailsFailed': 'The skill could not be loaded.',
+  'skill.loadFailed': 'The skills could not be loaded.',
+  'skill.local.add': 'Add',
+  'skill.local.added': 'Added',
+  'skill.local.addFailed': 'The skill could not be added.',
+  'skill.local.back': 'Back',
+  'skill.local.toggleFailed': 'The skill could not be changed.',
+  'skill.moreFor': 'Options for {name}',
+  'skill.removeFailed': 'The skill could not be removed.',
+  'skill.repair': 'Repair',
+  'skill.toolbar.all': 'All',
+  'skill.toolbar.create': 'New skill',
+  'skill.toolbar.enabled': 'On',
+  'skill.toolbar.local': 'Your own',
+  'skill.toolbar.source': 'Which skills',
+  'skill.uninstall': 'Remove',
+  'skill.update': 'Update',
+  'skill.updateFailed': 'The skill could not be updated.',
+});

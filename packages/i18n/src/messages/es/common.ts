@@ -1,0 +1,30 @@
+import type { TranslationOf } from '../../define-messages.ts';
+import type english from '../en/common.ts';
+
+export default {
+  'common.cancel': 'Cancelar',
+  'common.save': 'Guardar',
+  'common.close': 'Cerrar',
+  'common.delete': 'Eliminar',
+  'common.remove': 'Quitar',
+  'common.edit': 'Editar',
+  'common.rename': 'Cambiar nombre',
+  'common.retry': 'Reintentar',
+  'common.copy': 'Copiar',
+  'common.copied': 'Copiado',
+  'common.done': 'Listo',
+  'common.back': 'Atrás',
+  'common.continue': 'Continuar',
+  'common.add': 'Añadir',
+  'common.create': 'Crear',
+  'common.open': 'Abrir',
+  'common.search': 'Buscar',
+  'common.noMatches': 'Sin resultados',
+  'common.loading': 'Cargando…',
+  'common.saving': 'Guardando…',
+  'common.tryAgain': 'Intentar de nuevo',
+  'common.connecting': 'Conectando…',
+  'common.download': 'Descargar',
+  'common.removing': 'Quitando…',
+  'common.sending': 'Enviando…',
+} satisfies TranslationOf<typeof english>;

@@ -1,0 +1,30 @@
+import type { TranslationOf } from '../../define-messages.ts';
+import type english from '../en/common.ts';
+
+export default {
+  'common.cancel': 'Annuler',
+  'common.save': 'Enregistrer',
+  'common.close': 'Fermer',
+  'common.delete': 'Supprimer',
+  'common.remove': 'Retirer',
+  'common.edit': 'Modifier',
+  'common.rename': 'Renommer',
+  'common.retry': 'Réessayer',
+  'common.copy': 'Copier',
+  'common.copied': 'Copié',
+  'common.done': 'Terminé',
+  'common.back': 'Retour',
+  'common.continue': 'Continuer',
+  'common.add': 'Ajouter',
+  'common.create': 'Créer',
+  'common.open': 'Ouvrir',
+  'common.search': 'Rechercher',
+  'common.noMatches': 'Aucun résultat',
+  'common.loading': 'Chargement…',
+  'common.saving': 'Enregistrement…',
+  'common.tryAgain': 'Réessayer',
+  'common.connecting': 'Connexion…',
+  'common.download': 'Télécharger',
+  'common.removing': 'Retrait…',
+  'common.sending': 'Envoi…',
+} satisfies TranslationOf<typeof english>;

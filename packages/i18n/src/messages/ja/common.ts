@@ -1,0 +1,30 @@
+import type { TranslationOf } from '../../define-messages.ts';
+import type english from '../en/common.ts';
+
+export default {
+  'common.cancel': 'キャンセル',
+  'common.save': '保存',
+  'common.close': '閉じる',
+  'common.delete': '削除',
+  'common.remove': '取り除く',
+  'common.edit': '編集',
+  'common.rename': '名前を変更',
+  'common.retry': '再試行',
+  'common.copy': 'コピー',
+  'common.copied': 'コピーしました',
+  'common.done': '完了',
+  'common.back': '戻る',
+  'common.continue': '続ける',
+  'common.add': '追加',
+  'common.create': '作成',
+  'common.open': '開く',
+  'common.search': '検索',
+  'common.noMatches': '一致する項目はありません',
+  'common.loading': '読み込み中…',
+  'common.saving': '保存中…',
+  'common.tryAgain': 'もう一度試す',
+  'common.connecting': '接続中…',
+  'common.download': 'ダウンロード',
+  'common.removing': '取り除いています…',
+  'common.sending': '送信中…',
+} satisfies TranslationOf<typeof english>;

@@ -1,0 +1,30 @@
+import type { TranslationOf } from '../../define-messages.ts';
+import type english from '../en/common.ts';
+
+export default {
+  'common.cancel': 'Annuleer',
+  'common.save': 'Bewaar',
+  'common.close': 'Sluit',
+  'common.delete': 'Verwijder',
+  'common.remove': 'Haal weg',
+  'common.edit': 'Bewerk',
+  'common.rename': 'Wijzig naam',
+  'common.retry': 'Probeer opnieuw',
+  'common.copy': 'Kopieer',
+  'common.copied': 'Gekopieerd',
+  'common.done': 'Klaar',
+  'common.back': 'Terug',
+  'common.continue': 'Ga door',
+  'common.add': 'Voeg toe',
+  'common.create': 'Maak',
+  'common.open': 'Open',
+  'common.search': 'Zoek',
+  'common.noMatches': 'Geen resultaten',
+  'common.loading': 'Laden…',
+  'common.saving': 'Bewaren…',
+  'common.tryAgain': 'Probeer het opnieuw',
+  'common.connecting': 'Verbinden…',
+  'common.download': 'Download',
+  'common.removing': 'Weghalen…',
+  'common.sending': 'Versturen…',
+} satisfies TranslationOf<typeof english>;

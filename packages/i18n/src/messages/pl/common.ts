@@ -1,0 +1,30 @@
+import type { TranslationOf } from '../../define-messages.ts';
+import type english from '../en/common.ts';
+
+export default {
+  'common.cancel': 'Anuluj',
+  'common.save': 'Zapisz',
+  'common.close': 'Zamknij',
+  'common.delete': 'Usuń',
+  'common.remove': 'Odłącz',
+  'common.edit': 'Edytuj',
+  'common.rename': 'Zmień nazwę',
+  'common.retry': 'Ponów',
+  'common.copy': 'Kopiuj',
+  'common.copied': 'Skopiowano',
+  'common.done': 'Gotowe',
+  'common.back': 'Wstecz',
+  'common.continue': 'Dalej',
+  'common.add': 'Dodaj',
+  'common.create': 'Utwórz',
+  'common.open': 'Otwórz',
+  'common.search': 'Szukaj',
+  'common.noMatches': 'Brak wyników',
+  'common.loading': 'Wczytywanie…',
+  'common.saving': 'Zapisywanie…',
+  'common.tryAgain': 'Spróbuj ponownie',
+  'common.connecting': 'Łączenie…',
+  'common.download': 'Pobierz',
+  'common.removing': 'Odłączanie…',
+  'common.sending': 'Wysyłanie…',
+} satisfies TranslationOf<typeof english>;

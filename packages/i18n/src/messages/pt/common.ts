@@ -1,0 +1,30 @@
+import type { TranslationOf } from '../../define-messages.ts';
+import type english from '../en/common.ts';
+
+export default {
+  'common.cancel': 'Cancelar',
+  'common.save': 'Salvar',
+  'common.close': 'Fechar',
+  'common.delete': 'Excluir',
+  'common.remove': 'Remover',
+  'common.edit': 'Editar',
+  'common.rename': 'Renomear',
+  'common.retry': 'Repetir',
+  'common.copy': 'Copiar',
+  'common.copied': 'Copiado',
+  'common.done': 'Concluído',
+  'common.back': 'Voltar',
+  'common.continue': 'Continuar',
+  'common.add': 'Adicionar',
+  'common.create': 'Criar',
+  'common.open': 'Abrir',
+  'common.search': 'Buscar',
+  'common.noMatches': 'Nenhum resultado',
+  'common.loading': 'Carregando…',
+  'common.saving': 'Salvando…',
+  'common.tryAgain': 'Tentar novamente',
+  'common.connecting': 'Conectando…',
+  'common.download': 'Baixar',
+  'common.removing': 'Removendo…',
+  'common.sending': 'Enviando…',
+} satisfies TranslationOf<typeof english>;

@@ -1,0 +1,30 @@
+import type { TranslationOf } from '../../define-messages.ts';
+import type english from '../en/common.ts';
+
+export default {
+  'common.cancel': 'Отмена',
+  'common.save': 'Сохранить',
+  'common.close': 'Закрыть',
+  'common.delete': 'Удалить',
+  'common.remove': 'Убрать',
+  'common.edit': 'Изменить',
+  'common.rename': 'Переименовать',
+  'common.retry': 'Повторить',
+  'common.copy': 'Копировать',
+  'common.copied': 'Скопировано',
+  'common.done': 'Готово',
+  'common.back': 'Назад',
+  'common.continue': 'Продолжить',
+  'common.add': 'Добавить',
+  'common.create': 'Создать',
+  'common.open': 'Открыть',
+  'common.search': 'Поиск',
+  'common.noMatches': 'Ничего не найдено',
+  'common.loading': 'Загрузка…',
+  'common.saving': 'Сохранение…',
+  'common.tryAgain': 'Попробовать ещё раз',
+  'common.connecting': 'Подключение…',
+  'common.download': 'Скачать',
+  'common.removing': 'Удаление…',
+  'common.sending': 'Отправка…',
+} satisfies TranslationOf<typeof english>;

@@ -1,0 +1,30 @@
+import type { TranslationOf } from '../../define-messages.ts';
+import type english from '../en/common.ts';
+
+export default {
+  'common.cancel': 'İptal',
+  'common.save': 'Kaydet',
+  'common.close': 'Kapat',
+  'common.delete': 'Sil',
+  'common.remove': 'Kaldır',
+  'common.edit': 'Düzenle',
+  'common.rename': 'Yeniden adlandır',
+  'common.retry': 'Yinele',
+  'common.copy': 'Kopyala',
+  'common.copied': 'Kopyalandı',
+  'common.done': 'Bitti',
+  'common.back': 'Geri',
+  'common.continue': 'Devam et',
+  'common.add': 'Ekle',
+  'common.create': 'Oluştur',
+  'common.open': 'Aç',
+  'common.search': 'Ara',
+  'common.noMatches': 'Eşleşme yok',
+  'common.loading': 'Yükleniyor…',
+  'common.saving': 'Kaydediliyor…',
+  'common.tryAgain': 'Tekrar dene',
+  'common.connecting': 'Bağlanıyor…',
+  'common.download': 'İndir',
+  'common.removing': 'Kaldırılıyor…',
+  'common.sending': 'Gönderiliyor…',
+} satisfies TranslationOf<typeof english>;

@@ -1,0 +1,30 @@
+import type { TranslationOf } from '../../define-messages.ts';
+import type english from '../en/common.ts';
+
+export default {
+  'common.cancel': '取消',
+  'common.save': '保存',
+  'common.close': '关闭',
+  'common.delete': '删除',
+  'common.remove': '移除',
+  'common.edit': '编辑',
+  'common.rename': '重命名',
+  'common.retry': '重试',
+  'common.copy': '复制',
+  'common.copied': '已复制',
+  'common.done': '完成',
+  'common.back': '返回',
+  'common.continue': '继续',
+  'common.add': '添加',
+  'common.create': '创建',
+  'common.open': '打开',
+  'common.search': '搜索',
+  'common.noMatches': '无匹配项',
+  'common.loading': '正在加载…',
+  'common.saving': '正在保存…',
+  'common.tryAgain': '再试一次',
+  'common.connecting': '正在连接…',
+  'common.download': '下载',
+  'common.removing': '正在移除…',
+  'common.sending': '正在发送…',
+} satisfies TranslationOf<typeof english>;

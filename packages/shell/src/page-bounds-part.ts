@@ -1,0 +1,45 @@
+import type { PageEvent, PageScope } from './page-scope.ts';
+
+/**
+ * Keeps a page inside its window, as an application's page and not a browser's: what would open a window or lead to another
+ * origin is handed to `leave`, and the browser's own shortcuts do nothing. Page code comes first and may handle any of it
+ * itself. Runs from its own text, like the bridge's page part.
+ */
+export function pageBoundsPart(commandKey: 'ctrlKey' | 'metaKey', leave: (address: string, userGesture: boolean) => void): void {
+  const page = globalThis as unknown as PageScope;
+
+  page.open = (address) => {
+    if (address) leave(new URL(address, page.location.href).href, page.navigator.userActivation.isActive);
+    return null;
+  };
+
+  /** Listens after every listener of the page, however late that was added. */
+  const listenLast = (type: string, listener: (event: PageEvent) => void): void => {
+    const moveToEnd = () => {
+      page.removeEventListener(type, listener);
+      page.addEventListener(type, listener);
+    };
+    page.addEventListener(type, moveToEnd, { capture: true });
+  };
+
+  const followLink = (event: PageEvent): void => {
+    const anchor = event.composedPath()[0]?.closest?.('a[href]');
+    if (event.defaultPrevented || event.button > 1 || !anchor || !URL.canParse(anchor.href)) return;
+    const opensWindow =
+      event.button === 1 || event[commandKey] || event.shiftKey || !['', '_self', '_top', '_parent'].includes(anchor.target);
+    if (!opensWindow && new URL(anchor.href).origin === page.location.origin) return;
+    event.preventDefault();
+    leave(anchor.href, event.isTrusted);
+  };
+  listenLast('click', followLink);
+  listenLast('auxclick', followLink);
+
+  const browserKeys = new Set(['KeyD', 'KeyH', 'KeyJ', 'KeyN', 'KeyO', 'KeyS', 'KeyT', 'KeyU']);
+  const browserKeysWithShift = new Set(['Delete', 'KeyA', 'KeyB', 'KeyD', 'KeyM', 'KeyN', 'KeyO', 'KeyT', 'KeyW']);
+  listenLast('keydown', (event) => {
+    const isBrowserShortcut =
+      event.code === 'F1' ||
+      (event[commandKey] && !event.altKey && (event.shiftKey ? browserKeysWithShift : browserKeys).has(event.code));
+    if (isBrowserShortcut) event.preventDefault();
+  });
+}

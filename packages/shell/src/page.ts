@@ -1,0 +1,207 @@
+import { Bridge, type BridgeOptions, type BridgeRequest } from './bridge.ts';
+import type { PageDocument } from './page-document.ts';
+import type { DevToolsSession } from './pipe.ts';
+import { Subscription } from './subscription.ts';
+
+/** How often a page is asked for a sign of life, and so how long it may be silent before it counts as hung. */
+const HANG_MILLISECONDS = 5000;
+
+/** How long a page may take to close by itself. */
+const CLOSE_MILLISECONDS = 2000;
+
+export interface PageCrash {
+  /** The browser's word for it, such as `crashed`, `killed` or `oom`. */
+  readonly reason: string;
+  readonly exitCode: number;
+}
+
+export interface PageOptions extends Pick<BridgeOptions, 'script' | 'origins' | 'transfers'> {
+  readonly onRequest: (page: Page, request: BridgeRequest) => unknown;
+  readonly onLeave: (page: Page, address: string, userGesture: boolean) => void;
+}
+
+/**
+ * One page of the application: what it loads, how it is spoken to, and what may happen to it. A page without a window is one of
+ * these as it stands; `PageWindow` adds a place on the screen.
+ */
+export class Page {
+  readonly id: string;
+  protected readonly session: DevToolsSession;
+  readonly #bridge: Bridge;
+  readonly #loaded = new Subscription<string>();
+  readonly #crashed = new Subscription<PageCrash>();
+  readonly #hung = new Subscription<void>();
+  readonly #responsive = new Subscription<void>();
+  readonly #closed = new Subscription<void>();
+  #mayClose: (() => boolean) | null = null;
+  #isLeaving = false;
+  #isAsked = false;
+  #isHung = false;
+  #isCrashed = false;
+  #isClosed = false;
+
+  /** A document has arrived with everything that it loads at once. */
+  readonly onLoaded = this.#loaded.subscribe;
+  /** The page's process ended. The page stays empty until it is reloaded. */
+  readonly onCrashed = this.#crashed.subscribe;
+  /** The page has not answered for some seconds. `reload` frees it. */
+  readonly onHung = this.#hung.subscribe;
+  readonly onResponsive = this.#responsive.subscribe;
+  readonly onClosed = this.#closed.subscribe;
+
+  constructor(id: string, session: DevToolsSession, options: PageOptions) {
+    this.id = id;
+    this.session = session;
+    this.#bridge = new Bridge(session, id, {
+      ...options,
+      onRequest: (request) => options.onRequest(this, request),
+      onLeave: (address, userGesture) => options.onLeave(this, address, userGesture),
+      onDocument: (document) => this.arrive(document),
+    });
+    session.on('Page.lifecycleEvent', ({ frameId, loaderId, name }) => {
+      if (frameId === id && name === 'load') this.#loaded.tell(loaderId);
+    });
+    session.on('Page.frameRequestedNavigation', ({ frameId }) => {
+      if (frameId === id) this.#isLeaving = true;
+    });
+    session.on('Page.javascriptDialogOpening', ({ type }) => {
+      // an application has no browser dialogs; the one that counts asks whether the page may go
+      const accept = type === 'beforeunload' && (this.#isLeaving || (this.#mayClose?.() ?? true));
+      session.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
+    });
+    const watch = setInterval(() => this.#watch(), HANG_MILLISECONDS).unref();
+    session.onDetached(() => {
+      clearInterval(watch);
+      this.#isClosed = true;
+      this.#closed.tell();
+    });
+  }
+
+  get isClosed(): boolean {
+    return this.#isClosed;
+  }
+
+  /** The document that can be spoken to. None while there is none of the application's own. */
+  get document(): PageDocument | null {
+    return this.#bridge.document;
+  }
+
+  /** Makes the page ready for its first document. */
+  async prepare(): Promise<void> {
+    await Promise.all([
+      this.session.send('Page.enable'),
+      this.session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
+      this.#bridge.install(),
+    ]);
+  }
+
+  /** Resolves when the document and what it loads at once have arrived, and fails when they can't. */
+  async load(address: string): Promise<void> {
+    this.#isLeaving = true;
+    const arrived = new Set<string>();
+    const next = new Subscription<void>();
+    const stops = [
+      this.onLoaded((loaderId) => {
+        arrived.add(loaderId);
+        next.tell();
+      }),
+      this.onClosed(next.tell.bind(next)),
+      this.onCrashed(() => next.tell()),
+    ];
+    try {
+      const { loaderId, errorText } = await this.session.send('Page.navigate', { url: address });
+      if (errorText) throw new Error(`The page did not load: ${errorText}`);
+      while (loaderId && !arrived.has(loaderId)) {
+        if (this.#isClosed || this.#isCrashed) throw new Error('The page ended while it loaded.');
+        await new Promise<void>(next.subscribe);
+      }
+    } finally {
+      for (const stop of stops) stop();
+    }
+  }
+
+  /** Loads the page again, also when it crashed or hangs. */
+  async reload(): Promise<void> {
+    this.#isLeaving = true;
+    if (this.#isHung) await this.session.send('Runtime.terminateExecution');
+    await this.session.send('Page.reload');
+  }
+
+  /** False when the page has no document that could hear it. Events of one page arrive in order. */
+  emit(channel: string, ...values: readonly unknown[]): boolean {
+    return this.#bridge.emit(channel, values);
+  }
+
+  /** From now on a person can only close the page when `mayClose` says so. `close` asks nobody. */
+  guardClosing(mayClose: (() => boolean) | null): void {
+    this.#mayClose = mayClose;
+    if (this.document) this.#holdClosing(this.document);
+  }
+
+  /** Ends the page without asking anybody, also when it hangs. */
+  async close(): Promise<void> {
+    if (this.#isClosed) return;
+    this.#isLeaving = true;
+    const closed = new Promise<void>(this.#closed.subscribe);
+    const giveUp = setTimeout(() => {
+      this.session.send('Page.crash').catch(() => {});
+      this.session.send('Page.close').catch(() => {});
+    }, CLOSE_MILLISECONDS);
+    this.session.send('Page.close').catch(() => {});
+    await closed;
+    clearTimeout(giveUp);
+  }
+
+  /** What stands behind the page where it draws nothing, and until it draws: `#rrggbb`. */
+  async setBackgroundColor(color: string): Promise<void> {
+    const [r = 0, g = 0, b = 0] = Buffer.from(color.slice(1), 'hex');
+    await this.session.send('Emulation.setDefaultBackgroundColorOverride', { color: { r, g, b, a: 1 } });
+  }
+
+  /** Whether the person has just clicked or typed in the page. */
+  async isUserActive(): Promise<boolean> {
+    const { result } = await this.session.send('Runtime.evaluate', { expression: 'navigator.userActivation.isActive' });
+    return result.value === true;
+  }
+
+  /** For the browser's observer: the page's process ended. */
+  crash(crash: PageCrash): void {
+    this.#isCrashed = true;
+    this.#crashed.tell(crash);
+  }
+
+  protected arrive(document: PageDocument): void {
+    this.#isLeaving = false;
+    this.#isCrashed = false;
+    if (this.#mayClose) this.#holdClosing(document);
+  }
+
+  /** The browser lets a page refuse only after the person did something in it, so the call counts as that. */
+  #holdClosing(document: PageDocument): void {
+    document.call('holdClosing', this.#mayClose !== null, { userGesture: true }).catch(() => {});
+  }
+
+  #watch(): void {
+    if (!this.#isAsked) {
+      this.#isAsked = true;
+      this.session.send('Runtime.evaluate', { expression: '0' }).then(
+        () => this.#hearLife(),
+        () => this.#hearLife(),
+      );
+      return;
+    }
+    // an answer may already wait behind this process's own work
+    setImmediate(() => {
+      if (!this.#isAsked || this.#isHung || this.#isCrashed || this.#isClosed) return;
+      this.#isHung = true;
+      this.#hung.tell();
+    });
+  }
+
+  #hearLife(): void {
+    this.#isAsked = false;
+    if (!this.#isHung) return;
+    this.#isHung = false;
+    this.#responsive.tell();
+  }
+}

@@ -1,0 +1,117 @@
+import type { BridgeRequest } from './bridge.ts';
+import { type BrowserEnd, Chromium } from './chromium.ts';
+import { Displays } from './displays.ts';
+import { Helper } from './helper.ts';
+import type { Page } from './page.ts';
+import { Schemes } from './schemes.ts';
+import { TransferServer } from './transfer-server.ts';
+import type { ShellFeature } from './unsupported.ts';
+import { Windows } from './windows.ts';
+
+export type PagePermission = 'microphone' | 'camera' | 'clipboard-read' | 'clipboard-write';
+
+/** A page's request, with its sender as the browser process reports it. */
+export interface PageRequest extends BridgeRequest {
+  readonly page: Page;
+}
+
+export interface LeaveAttempt {
+  readonly page: Page;
+  readonly address: string;
+  /** Whether the person has just clicked or typed. */
+  readonly userGesture: boolean;
+}
+
+export interface ShellOptions {
+  /** The Chromium-family program. */
+  readonly browser: string;
+  /** Folder of the browser's profile; the caller owns it. */
+  readonly profile: string;
+  /** By default, where there is no display. */
+  readonly headless?: boolean;
+  /** The name that the desktop knows the windows by. */
+  readonly windowClass: string;
+  /** Origins of the application's own pages: only they get the bridge, permissions and events. */
+  readonly pageOrigins: readonly string[];
+  /** Permissions of those pages; every other is refused without a question. */
+  readonly permissions?: readonly PagePermission[];
+  /** Text of the bridge script, which finds its `PageTransport` under the name `tevuTransport`. */
+  readonly pageScript: string;
+  /** Answers a request with a value or a promise; the message of a failure reaches the page. */
+  readonly onRequest: (request: PageRequest) => unknown;
+  /** A page tried to leave the application or to open a window. It was refused; the address is yours to open elsewhere. */
+  readonly onLeave: (attempt: LeaveAttempt) => void;
+  /** Names that pages may look up, besides this computer's own. */
+  readonly reachableHosts?: readonly string[];
+  /** Opens a second debugging port on loopback, for tests; its number is in `DevToolsActivePort` in the profile. */
+  readonly debugPort?: number | null;
+  readonly log?: (message: string, cause: unknown) => void;
+}
+
+/** The running desktop shell. */
+export interface Shell {
+  readonly isHeadless: boolean;
+  readonly unsupported: ReadonlySet<ShellFeature>;
+  readonly schemes: Schemes;
+  readonly windows: Windows;
+  readonly displays: Displays;
+  readonly ended: Promise<BrowserEnd>;
+  stop(): Promise<void>;
+}
+
+/** Starts the browser, without a window, and resolves when windows can be opened. */
+export const startShell = async (options: ShellOptions): Promise<Shell> => {
+  const isHeadless = options.headless ?? !hasDisplay();
+  const log = options.log ?? (() => {});
+  const [browser, transfers] = await Promise.all([
+    Chromium.start(options.browser, {
+      profile: options.profile,
+      headless: isHeadless,
+      windowClass: options.windowClass,
+      reachableHosts: options.reachableHosts ?? [],
+      debugPort: options.debugPort ?? null,
+    }),
+    TransferServer.start(),
+  ]);
+  const { pipe } = browser;
+  const helper = new Helper(pipe, options.profile);
+  (globalThis as any).helper = helper;
+  const displays = new Displays(helper);
+  const windows = new Windows(pipe, helper, displays, {
+    script: options.pageScript,
+    origins: options.pageOrigins,
+    transfers,
+    onRequest: (page, request) => options.onRequest({ ...request, page }),
+    onLeave: (page, address, userGesture) => options.onLeave({ page, address, userGesture }),
+  });
+  const schemes = new Schemes(pipe.browser, transfers, (request, url) => windows.refuses(request, url), log);
+  const permissions = [...(options.permissions ?? []), 'loopback-network'];
+  await Promise.all([
+    schemes.start(),
+    ...options.pageOrigins.flatMap((origin) =>
+      permissions.map((name) => pipe.browser.send('Browser.setPermission', { origin, permission: { name }, setting: 'granted' })),
+    ),
+    pipe.browser.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] }),
+    pipe.browser.send('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: 'page' }, { type: 'service_worker' }],
+    }),
+  ]);
+  await displays.list();
+  return {
+    isHeadless,
+    unsupported: new Set(),
+    schemes,
+    windows,
+    displays,
+    ended: browser.ended,
+    stop: async () => {
+      await browser.stop();
+      transfers.stop();
+    },
+  };
+};
+
+const hasDisplay = (): boolean => process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);

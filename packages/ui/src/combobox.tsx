@@ -1,0 +1,131 @@
+import { createEffect, createMemo, createSignal, createUniqueId, For, type JSX, on, Show } from 'solid-js';
+import './combobox.css';
+import { cx } from './cx.ts';
+import { CheckIcon } from './icon.tsx';
+import { SearchInput } from './search-input.tsx';
+import { searchText } from './search-text.ts';
+import './select.css';
+import { useText } from './text.tsx';
+
+export interface ComboboxProps<Option> {
+  options: readonly Option[];
+  /** The current choice, which carries a check. */
+  value?: Option | null | undefined;
+  onChange: (option: Option) => void;
+  /** What tells options apart: the option as text, when absent. */
+  optionValue?: ((option: Option) => string) | undefined;
+  /** The text that the search matches, and that a row shows unless `children` draws it. */
+  optionTextValue: (option: Option) => string;
+  optionDisabled?: ((option: Option) => boolean) | undefined;
+  /** The words in the field, when the caller holds them. */
+  query?: string | undefined;
+  onQueryChange?: ((query: string) => void) | undefined;
+  /** Says that the caller has searched already: every option is shown. */
+  isSearched?: boolean | undefined;
+  /** The name of field and list. */
+  label?: string | undefined;
+  placeholder?: string | undefined;
+  /** What stands in place of the rows when nothing matches. */
+  empty?: JSX.Element;
+  /** Draws a row. */
+  children?: ((option: Option) => JSX.Element) | undefined;
+  class?: string | undefined;
+}
+
+/** A search field over the list that it narrows. The focus stays in the field while the keys move through the rows. */
+export const Combobox = <Option,>(props: ComboboxProps<Option>) => {
+  const { t } = useText();
+  const id = createUniqueId();
+  const [ownQuery, setOwnQuery] = createSignal('');
+  const query = () => props.query ?? ownQuery();
+  const key = (option: Option) => props.optionValue?.(option) ?? String(option);
+  const isCurrent = (option: Option) => props.value != null && key(props.value) === key(option);
+  const isDisabled = (option: Option) => props.optionDisabled?.(option) === true;
+
+  const matches = createMemo(() => {
+    const wanted = searchText(query());
+    if (!wanted || props.isSearched) return props.options;
+    return props.options.filter((option) => searchText(props.optionTextValue(option)).includes(wanted));
+  });
+  const [highlighted, setHighlighted] = createSignal(0);
+  createEffect(on(query, (words) => setHighlighted(words ? 0 : Math.max(0, matches().findIndex(isCurrent)))));
+
+  let list!: HTMLDivElement;
+  const reveal = (index: number) => list.children[index]?.scrollIntoView({ block: 'nearest' });
+  createEffect(on(highlighted, reveal));
+
+  /** The next row that can be chosen, round the ends of the list. */
+  const move = (step: 1 | -1): void => {
+    const rows = matches();
+    for (let distance = 1; distance <= rows.length; distance++) {
+      const index = (highlighted() + step * distance + rows.length * distance) % rows.length;
+      const option = rows[index];
+      if (option !== undefined && !isDisabled(option)) return void setHighlighted(index);
+    }
+  };
+  const choose = (option: Option | undefined): void => {
+    if (option !== undefined && !isDisabled(option)) props.onChange(option);
+  };
+  const handleKey = (event: KeyboardEvent): void => {
+    if (event.isComposing) return;
+    if (event.key === 'ArrowDown') move(1);
+    else if (event.key === 'ArrowUp') move(-1);
+    else if (event.key === 'Enter') choose(matches()[highlighted()] ?? matches()[0]);
+    else return;
+    event.preventDefault();
+  };
+
+  return (
+    <div class={cx('tevu-combobox', props.class)}>
+      <SearchInput
+        role="combobox"
+        aria-expanded="true"
+        aria-autocomplete="list"
+        aria-controls={`${id}-list`}
+        aria-activedescendant={matches().length > 0 ? `${id}-${highlighted()}` : undefined}
+        aria-label={props.label}
+        placeholder={props.placeholder}
+        value={query()}
+        onValueChange={(words) => {
+          setOwnQuery(words);
+          props.onQueryChange?.(words);
+        }}
+        onKeyDown={handleKey}
+      />
+      <div ref={list} id={`${id}-list`} class="tevu-combobox-list" role="listbox" aria-label={props.label ?? t('common.search')}>
+        <For each={matches()}>
+          {(option, index) => (
+            // biome-ignore lint/a11y/useKeyWithClickEvents: the field has the focus and takes the keys for every row
+            <div
+              id={`${id}-${index()}`}
+              class="tevu-select-item"
+              role="option"
+              tabIndex={-1}
+              aria-selected={isCurrent(option)}
+              aria-disabled={isDisabled(option) ? true : undefined}
+              data-highlighted={highlighted() === index() ? '' : undefined}
+              data-disabled={isDisabled(option) ? '' : undefined}
+              data-sound-select=""
+              onPointerMove={() => setHighlighted(index())}
+              // The field keeps the focus.
+              onMouseDown={(event) => event.preventDefault()}
+              onClick={() => choose(option)}
+            >
+              <span class="tevu-select-item-label">{props.children?.(option) ?? props.optionTextValue(option)}</span>
+              <Show when={isCurrent(option)}>
+                <span class="tevu-select-item-indicator">
+                  <CheckIcon />
+                </span>
+              </Show>
+            </div>
+          )}
+        </For>
+      </div>
+      <Show when={matches().length === 0}>
+        <div class="tevu-combobox-empty" role="status">
+          {props.empty ?? t('common.noMatches')}
+        </div>
+      </Show>
+    </div>
+  );
+};

@@ -1,0 +1,65 @@
+import { closeSync, existsSync, mkdirSync, openSync } from 'node:fs';
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import { createTevuLogger } from '../logger.ts';
+import { migrateTevuDatabase, type UpgradeProgress } from '../tevu-database-schema/migrate.ts';
+import { Connection } from './connection.ts';
+import { copyBeforeUpgrade } from './upgrade-copy.ts';
+
+const logger = createTevuLogger('database');
+
+export interface DatabaseOptions {
+  /** The folder that holds `tevu.db`. */
+  readonly userDataPath: string;
+  /** Name of the space that a new database begins with; English when absent. */
+  readonly defaultSpaceName?: string;
+  /** Names the copies that are taken before upgrades. */
+  readonly appVersion?: string;
+}
+
+export const databasePath = (userDataPath: string): string => join(userDataPath, 'tevu.db');
+
+const SETTINGS = `
+  PRAGMA journal_mode = WAL;
+  PRAGMA synchronous = NORMAL;
+  PRAGMA foreign_keys = ON;
+  -- An erased memory must leave the file.
+  PRAGMA secure_delete = ON;
+`;
+
+/** A connection with the settings that the main database needs, whatever its schema. */
+export const openConnection = (path: string): Connection => {
+  // SQLite gives the files beside it the rights of this one.
+  closeSync(openSync(path, 'a', 0o600));
+  const database = new DatabaseSync(path, { timeout: 5000 });
+  database.exec(SETTINGS);
+  return new Connection(database, (failure) => logger.error('Taking back a change in memory failed.', failure));
+};
+
+/** Opens the file and brings it to the schema of this build. */
+export const openDatabase = (options: DatabaseOptions, onProgress?: (progress: UpgradeProgress) => void): Connection => {
+  const { userDataPath, defaultSpaceName, appVersion = 'unknown' } = options;
+  const path = databasePath(userDataPath);
+  mkdirSync(userDataPath, { recursive: true, mode: 0o700 });
+  // The last connection removes this file when it closes.
+  const closedCleanly = !existsSync(`${path}-wal`);
+  const connection = openConnection(path);
+  try {
+    migrateTevuDatabase(connection, {
+      defaultSpaceName,
+      closedCleanly,
+      onProgress,
+      beforeUpgrade: (fromVersion) =>
+        copyBeforeUpgrade(connection, {
+          databasePath: path,
+          backupsPath: join(userDataPath, 'backups'),
+          fromVersion,
+          appVersion,
+        }),
+    });
+    return connection;
+  } catch (failure) {
+    connection.close();
+    throw failure;
+  }
+};

@@ -1,0 +1,82 @@
+import { Data, Effect } from 'effect';
+import { type ChildOptions, killProcessGroup, type LaunchTarget, spawnChild } from './child-process.ts';
+
+/** `reason` tells whether the program did not start, wrote too much, took too long or ended badly. */
+export class ProgramFailed extends Data.TaggedError('ProgramFailed')<{
+  readonly reason: 'start' | 'output' | 'timeout' | 'exit';
+  readonly message: string;
+  readonly cause?: unknown;
+}> {}
+
+export interface ProgramRun extends ChildOptions {
+  /** Begins the sentence of a failure, such as "The login shell". */
+  readonly label: string;
+  readonly target: LaunchTarget;
+  readonly timeoutMs: number;
+  readonly maximumBytes: number;
+  /** Adds what it wrote to its standard error to the end of the answer. */
+  readonly withErrors?: boolean;
+}
+
+/** What a program that ended may still have in its pipe. Something that it left running can hold the pipe open for ever. */
+const DRAIN_MS = 200;
+
+/**
+ * Runs a program to its end, without input, and answers what it wrote to its standard output. It never outlasts its
+ * deadline, its bound or its caller: its whole group is killed then.
+ */
+export const runProgram = ({
+  label,
+  target,
+  timeoutMs,
+  maximumBytes,
+  withErrors = false,
+  ...options
+}: ProgramRun): Effect.Effect<string, ProgramFailed> =>
+  Effect.callback<string, ProgramFailed>((resume) => {
+    const child = spawnChild(target, options);
+    const output: Buffer[] = [];
+    const errors: Buffer[] = [];
+    let size = 0;
+    let drain: NodeJS.Timeout | undefined;
+
+    const release = () => {
+      clearTimeout(deadline);
+      clearTimeout(drain);
+      for (const stream of [child.stdin, child.stdout, child.stderr]) stream.destroy();
+    };
+    // Only the first outcome counts.
+    const fail = (reason: ProgramFailed['reason'], rest: string, cause?: unknown) => {
+      release();
+      resume(Effect.fail(new ProgramFailed({ reason, message: `${label} ${rest}`, cause })));
+    };
+    const stop = (reason: ProgramFailed['reason'], rest: string) => {
+      killProcessGroup(child);
+      fail(reason, rest);
+    };
+    const finish = () => {
+      if (child.exitCode !== 0) return fail('exit', `exited with ${child.signalCode ?? `code ${child.exitCode}`}.`);
+      release();
+      resume(Effect.succeed(Buffer.concat([...output, ...errors]).toString('utf8')));
+    };
+
+    const deadline = setTimeout(() => stop('timeout', `did not finish in ${timeoutMs / 1000} seconds.`), timeoutMs);
+    child.once('error', (cause) => fail('start', 'did not start.', cause));
+    child.once('close', finish);
+    child.once('exit', () => {
+      drain = setTimeout(finish, DRAIN_MS);
+    });
+    child.stdin.end();
+    const keepIn = (chunks: Buffer[]) => (chunk: Buffer) => {
+      size += chunk.length;
+      if (size > maximumBytes) stop('output', 'printed too much output.');
+      else chunks.push(chunk);
+    };
+    child.stdout.on('data', keepIn(output));
+    if (withErrors) child.stderr.on('data', keepIn(errors));
+    else child.stderr.resume();
+    return Effect.sync(() => {
+      release();
+      killProcessGroup(child);
+    });
+  });
