@@ -19,7 +19,7 @@ const inFolder = async (measure: (folder: string) => number): Promise<number> =>
 };
 
 const minute = (number: number): string => new Date(Date.UTC(2025, 0, 1, 0, number)).toISOString();
-const TEXT = 'the agent read the file, changed two lines and ran the tests, which passed after the second try; '.repeat(20);
+const TEXT = 'the agent read the file, changed two lines and ran the tests, which passed after the second try; '.repeat(10);
 
 const addThread = (connection: Connection, threadId: string, agentId: string): void => {
   connection.run(
@@ -95,7 +95,7 @@ class OldDatabase extends DatabaseCore {
 }
 
 /** The agents still have the ids that a later version renames. */
-export const createVersion8Database = (userDataPath: string, chats: number, messagesPerChat: number): void => {
+const createVersion8Database = (userDataPath: string, chats: number, messagesPerChat: number): void => {
   const database = new OldDatabase({ userDataPath });
   migrateTevuDatabase(database.connection, { migrations: MIGRATIONS.slice(0, 1) });
   for (let chat = 0; chat < chats; chat += 1) {

@@ -36,6 +36,7 @@ interface TraceEvent {
   /** Like the time stamp and the duration of other events, but of the thread: other programs do not count. */
   readonly tts?: number;
   readonly tdur?: number;
+  readonly args?: { readonly data?: { readonly type?: string } };
 }
 
 /** Whatever runs script: an event's handler, a timer, an animation frame, an observer, a promise's continuation. */
@@ -67,7 +68,8 @@ const longestScript = (events: readonly TraceEvent[], thread: Pick<TraceEvent, '
 
 const trace = async (client: CDPSession, work: () => Promise<void>): Promise<readonly TraceEvent[]> => {
   const events: TraceEvent[] = [];
-  client.on('Tracing.dataCollected', ({ value }) => events.push(...(value as unknown as TraceEvent[])));
+  const collect = ({ value }: { value: readonly object[] }) => void events.push(...(value as readonly TraceEvent[]));
+  client.on('Tracing.dataCollected', collect);
   await client.send('Tracing.start', {
     transferMode: 'ReportEvents',
     traceConfig: {
@@ -78,6 +80,7 @@ const trace = async (client: CDPSession, work: () => Promise<void>): Promise<rea
   const complete = new Promise((resolve) => client.once('Tracing.tracingComplete', resolve));
   await client.send('Tracing.end');
   await complete;
+  client.off('Tracing.dataCollected', collect);
   return events;
 };
 
@@ -87,19 +90,24 @@ const scrollList = async (): Promise<number> => {
     const page = await browser.newPage({ viewport: { width: 900, height: 760 } });
     await openGallery(page, 'long-lists');
     const client = await page.context().newCDPSession(page);
-    const events = await trace(client, async () => {
-      // First row by row, then so fast that every frame shows other rows.
-      for (const [yDistance, speed] of [
-        [-30_000, 15_000],
-        [-400_000, 600_000],
-        [400_000, 600_000],
-      ] as const) {
-        await client.send('Input.synthesizeScrollGesture', { x: 200, y: 400, yDistance, speed, gestureSourceType: 'mouse' });
-      }
-    });
-    const busiest = events.filter(({ name }) => name === 'FireAnimationFrame').at(-1);
-    if (!busiest) throw new Error('The page drew no frame');
-    return longestScript(events, busiest);
+    const longest: number[] = [];
+    for (let pass = 0; pass < 3; pass++) {
+      const events = await trace(client, async () => {
+        // First row by row, then so fast that every frame shows other rows.
+        for (const [yDistance, speed] of [
+          [-30_000, 15_000],
+          [-400_000, 600_000],
+          [430_000, 600_000],
+        ] as const) {
+          await client.send('Input.synthesizeScrollGesture', { x: 200, y: 400, yDistance, speed, gestureSourceType: 'mouse' });
+        }
+      });
+      const scroll = events.find(({ name, args }) => name === 'EventDispatch' && args?.data?.type === 'scroll');
+      if (!scroll) throw new Error('The list did not scroll');
+      longest.push(longestScript(events, scroll));
+    }
+    // The middle one: a pass may meet a pause that another program on the computer caused.
+    return longest.sort((a, b) => a - b)[1] ?? 0;
   } finally {
     await browser.close();
   }

@@ -62,7 +62,7 @@ const local = {
 } as const satisfies Partial<Row>;
 const keyOnly = {
   ...local,
-  cliName: 'Pi',
+  cliName: 'pi',
   skillFolders: ['.agents/skills', '.pi/skills'],
   installGuideLink: null,
   keyOnly: true,
@@ -79,7 +79,7 @@ const ROWS: Readonly<Record<ProviderId, Row>> = {
     reportsUsage: true,
     defaultModel: 'gpt-6-luna',
     defaultUsageModel: 'gpt-6-luna',
-    skillFolders: ['.agents/skills'],
+    skillFolders: ['.agents/skills', '.codex/skills'],
     signInPageEnd: 'callback',
     localCodeSignIn: 'code',
     localOnly: false,
@@ -151,7 +151,7 @@ const ROWS: Readonly<Record<ProviderId, Row>> = {
     signInPageEnd: 'page',
     localCodeSignIn: 'code',
   },
-  pi: { ...local, displayName: 'Pi', cliName: 'Pi', pickerOrder: 7, skillFolders: ['.agents/skills', '.pi/skills'] },
+  pi: { ...local, displayName: 'pi', cliName: 'pi', pickerOrder: 7, skillFolders: ['.agents/skills', '.pi/skills'] },
   muse: {
     ...local,
     displayName: 'Muse',

@@ -1,4 +1,4 @@
-import { boolean, oneOf, type Predicate, type Rule, record, type TypeOf } from './decoder-kit.ts';
+import { boolean, oneOf, type Predicate, type RecordRule, record, type TypeOf } from './decoder-kit.ts';
 
 /** The colours of the application; `system` follows the computer. */
 const appearance = oneOf(['system', 'light', 'dark']);
@@ -12,4 +12,4 @@ const preference = record({
   transparentWindow: boolean,
 });
 export interface AppAppearancePreference extends TypeOf<typeof preference> {}
-export const appAppearancePreference: Rule<AppAppearancePreference> = preference;
+export const appAppearancePreference: RecordRule<AppAppearancePreference> = preference;

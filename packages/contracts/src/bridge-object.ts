@@ -1,7 +1,9 @@
 /** The object `tevu` through which a page talks to the main process: its type follows from the endpoint table. */
 import type { AgentEvent } from './agent-events.ts';
+import type { AttachmentImportEvent, PageFile } from './attachment-imports.ts';
 import type { EventKey, EventValueOf, PageMethod, RequestKey } from './ipc-endpoints/endpoint.ts';
 import type { IpcEndpoints } from './ipc-endpoints.ts';
+import type { TeamPresenceSnapshot } from './team-members.ts';
 
 /** Removes exactly the listener that it was answered for. */
 export type Unsubscribe = () => void;
@@ -39,6 +41,14 @@ interface MadeByTheBridge {
   readonly agent: {
     /** The events of the server that this page shows. */
     onEvent(listener: (event: AgentEvent) => void): Unsubscribe;
+    /** Makes draft attachments of files; how it goes is told to `onAttachmentImport`. */
+    importFiles(files: readonly PageFile[]): Promise<void>;
+    /** Also of files that were dropped on the page, pasted into it, or chosen in a marked file field. */
+    onAttachmentImport(listener: (event: AttachmentImportEvent) => void): Unsubscribe;
+  };
+  readonly servers: {
+    /** Who is there on the server that this page shows. */
+    onPresence(listener: (snapshot: TeamPresenceSnapshot) => void): Unsubscribe;
   };
 }
 

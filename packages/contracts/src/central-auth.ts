@@ -1,19 +1,24 @@
 /** The person's account: signed in at the account service, or kept on this computer alone. */
 import {
   anyText,
+  bytes,
   type Decoder,
   decoder,
   fieldDecoder,
   literal,
   nullable,
   number,
+  oneOf,
   optional,
   type Rule,
   record,
   spare,
   type TypeOf,
+  text,
   variants,
+  where,
 } from './decoder-kit.ts';
+import { AVATAR_IMAGE_LIMITS, INPUT_LIMITS } from './input-limits.ts';
 
 const user = record({
   id: anyText,
@@ -55,3 +60,22 @@ const state = variants('status', {
 });
 export type CentralAuthState = TypeOf<typeof state>;
 export const decodeCentralAuthState: Decoder<CentralAuthState> = decoder(state, 'Invalid account state.');
+
+export const decodeAccountEmail: Decoder<string> = decoder(text(INPUT_LIMITS.email), 'Invalid email.');
+const codeCheck = record({ challengeId: text(INPUT_LIMITS.identifier), code: text(INPUT_LIMITS.identifier) });
+export interface EmailCodeVerification extends TypeOf<typeof codeCheck> {}
+export const decodeEmailCodeVerification: Decoder<EmailCodeVerification> = decoder<EmailCodeVerification>(
+  codeCheck,
+  'Invalid sign-in code.',
+);
+export const decodeAccountName: Decoder<string> = decoder(text(INPUT_LIMITS.accountName), 'Invalid name.');
+const picture = record({
+  mimeType: oneOf(['image/png', 'image/jpeg', 'image/webp']),
+  bytes: where(bytes, ({ length }) => length <= AVATAR_IMAGE_LIMITS.storedBytes),
+});
+export interface AccountPicture extends TypeOf<typeof picture> {}
+/** Null takes the picture away. */
+export const decodeAccountPicture: Decoder<AccountPicture | null> = decoder(
+  nullable(picture as Rule<AccountPicture>),
+  'The avatar must be a PNG, JPEG or WebP image of 512 KB or less.',
+);

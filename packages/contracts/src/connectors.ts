@@ -32,6 +32,10 @@ const bitwarden = record({
 });
 export interface BitwardenConnectorStatus extends TypeOf<typeof bitwarden> {}
 export const bitwardenConnectorStatus: Rule<BitwardenConnectorStatus> = bitwarden;
+export const decodeBitwardenConnectorStatus: Decoder<BitwardenConnectorStatus> = decoder(
+  bitwardenConnectorStatus,
+  'Invalid Bitwarden connector response.',
+);
 
 const hostBitwarden = decoder(
   record({ state: anyText, serverUrl: nullable(anyText), error: nullable(anyText) }),

@@ -1,5 +1,20 @@
 /** Links that lead out of the application or back into it, and the program that opens them. */
-import { matching, type Predicate, REFUSED, type Rule, type TypeOf, variants, visible, where } from './decoder-kit.ts';
+import {
+  anyText,
+  type Decoder,
+  decoder,
+  list,
+  matching,
+  nullable,
+  type Predicate,
+  REFUSED,
+  type Rule,
+  record,
+  type TypeOf,
+  variants,
+  visible,
+  where,
+} from './decoder-kit.ts';
 import { INPUT_LIMITS } from './input-limits.ts';
 import { legacyOf } from './legacy-names.ts';
 import { isDynamicRecord, isString } from './runtime-values.ts';
@@ -34,3 +49,12 @@ export const decodeExternalLinkTarget = (value: unknown): ExternalLinkTarget | n
   const read = target.read(isDynamicRecord(value) && value.kind === legacyOf('tevu') ? { kind: 'tevu' } : value);
   return read === REFUSED ? null : read;
 };
+
+const browser = record({ name: anyText, path: anyText });
+const browsers = record({ defaultBrowser: nullable(browser), browsers: list(browser) });
+/** The programs of this computer that can open a web link. */
+export interface ExternalLinkBrowsers extends TypeOf<typeof browsers> {}
+export const decodeExternalLinkBrowsers: Decoder<ExternalLinkBrowsers> = decoder<ExternalLinkBrowsers>(
+  browsers,
+  'Invalid browser list.',
+);

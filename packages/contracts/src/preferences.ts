@@ -1,5 +1,15 @@
 /** Settings of the whole application: what each may hold, for the settings files, the pages and the team alike. */
-import { boolean, oneOf, type Predicate, type Rule, record, type TypeOf } from './decoder-kit.ts';
+import {
+  boolean,
+  type Decoder,
+  fieldDecoder,
+  nullable,
+  oneOf,
+  type Predicate,
+  type Rule,
+  record,
+  type TypeOf,
+} from './decoder-kit.ts';
 import { DEFAULT_QUESTION_AUTO_PICK, isQuestionAutoPickMinutes, QUESTION_AUTO_PICK_MINUTES } from './prompts.ts';
 
 /** Percentages of the interface, smallest first. */
@@ -60,3 +70,18 @@ export interface QuestionAutoPickPreference extends TypeOf<typeof questionAutoPi
 export const questionAutoPickPreference: Rule<QuestionAutoPickPreference> = questionAutoPick;
 export const normalizeQuestionAutoPickMinutes = (minutes: unknown): QuestionAutoPickMinutes =>
   isQuestionAutoPickMinutes(minutes) ? minutes : DEFAULT_QUESTION_AUTO_PICK.minutes;
+
+const behavior = record({
+  launchAtLogin: nullable(boolean),
+  /** When the last window closes. */
+  keepRunningInBackground: nullable(boolean),
+  /** While agents work. */
+  keepAwake: nullable(boolean),
+  keepAwakeOnBattery: nullable(boolean),
+});
+/** How the application behaves on this computer; null is what the computer does not offer. */
+export interface AppBehaviorPreference extends TypeOf<typeof behavior> {}
+export const decodeAppBehaviorPreference: Decoder<AppBehaviorPreference> = fieldDecoder<AppBehaviorPreference>(
+  behavior,
+  'Invalid app behavior preference.',
+);

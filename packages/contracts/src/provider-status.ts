@@ -14,10 +14,12 @@ import {
   type Predicate,
   type Rule,
   record,
+  spare,
   type TypeOf,
   text,
 } from './decoder-kit.ts';
 import { INPUT_LIMITS } from './input-limits.ts';
+import { modelLinkState } from './link-state.ts';
 
 const message = nullable(text(INPUT_LIMITS.messageText));
 const word = text(INPUT_LIMITS.identifier);
@@ -52,6 +54,8 @@ const provider = record({
   lastError: optional(message),
   lastErrorAt: optional(finite),
   accounts: optional(list(providerAccountStatus, PROVIDER_ACCOUNTS_LIMIT)),
+  /** The way to the provider's models, for the notice in its chats; absent while nothing is wrong. */
+  modelLink: spare(modelLinkState, 'model link'),
 });
 export interface AgentProviderStatus extends TypeOf<typeof provider> {}
 export const agentProviderStatus: Rule<AgentProviderStatus> = provider;

@@ -1,11 +1,14 @@
 /** What a team's host tells its members about the team itself, beside the events of its agents. */
 import {
   boolean,
+  type Decoder,
+  decoder,
   identifier,
   list,
   nullable,
   type Predicate,
   type Rule,
+  record,
   type TypeOf,
   text,
   variants,
@@ -13,7 +16,7 @@ import {
 } from './decoder-kit.ts';
 import { directMessage, isBetweenTwo } from './direct-messages.ts';
 import { INPUT_LIMITS } from './input-limits.ts';
-import { teamPresenceSnapshot } from './team-members.ts';
+import { type TeamPresenceSnapshot, teamPresenceSnapshot } from './team-members.ts';
 
 const events = variants('type', {
   'team-identity': {
@@ -36,3 +39,30 @@ const isConsistent = (event: TeamRealtimeEvent): boolean => {
 };
 export const teamRealtimeEvent: Rule<TeamRealtimeEvent> = where(events, isConsistent);
 export const isTeamRealtimeEvent: Predicate<TeamRealtimeEvent> = teamRealtimeEvent.is;
+
+/** What a page hears of one server among several. */
+export interface ScopedTeamPresence {
+  readonly serverId: string;
+  readonly snapshot: TeamPresenceSnapshot;
+}
+export const decodeScopedTeamPresence: Decoder<ScopedTeamPresence> = decoder(
+  record({ serverId: identifier, snapshot: teamPresenceSnapshot }),
+  'Invalid presence event.',
+);
+
+export interface ScopedTeamEvent<Type extends TeamRealtimeEvent['type']> {
+  readonly serverId: string;
+  readonly event: Extract<TeamRealtimeEvent, { type: Type }>;
+}
+const scopedEvent = <Type extends TeamRealtimeEvent['type']>(type: Type, sentence: string): Decoder<ScopedTeamEvent<Type>> => {
+  const event = where(teamRealtimeEvent as Rule<ScopedTeamEvent<Type>['event']>, (value) => value.type === type);
+  return decoder(record({ serverId: identifier, event }), sentence);
+};
+export const decodeScopedDirectMessage: Decoder<ScopedTeamEvent<'team-direct-message'>> = scopedEvent(
+  'team-direct-message',
+  'Invalid direct message event.',
+);
+export const decodeScopedDirectTyping: Decoder<ScopedTeamEvent<'team-direct-typing'>> = scopedEvent(
+  'team-direct-typing',
+  'Invalid direct typing event.',
+);

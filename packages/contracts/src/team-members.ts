@@ -1,6 +1,8 @@
 /** The people of a team's server, and which of them are there. */
 import {
   boolean,
+  type Decoder,
+  decoder,
   identifier,
   listing,
   nullable,
@@ -46,3 +48,6 @@ const presence = record({
 export interface TeamPresenceSnapshot extends TypeOf<typeof presence> {}
 export const teamPresenceSnapshot: Rule<TeamPresenceSnapshot> = presence;
 export const isTeamPresenceSnapshot: Predicate<TeamPresenceSnapshot> = presence.is;
+export const decodeTeamMember: Decoder<TeamMember> = decoder(teamMember, 'Invalid team member.');
+export const decodeTeamMembers: Decoder<TeamMember[]> = decoder(listing(teamMember, 'team member'), 'Invalid team member list.');
+export const decodeTeamPresenceSnapshot: Decoder<TeamPresenceSnapshot> = decoder(teamPresenceSnapshot, 'Invalid team presence.');

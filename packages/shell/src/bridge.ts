@@ -50,14 +50,18 @@ export class Bridge {
     session.on('Runtime.executionContextCreated', ({ context: { id, origin, auxData } }) => {
       if (auxData.isDefault && auxData.frameId === mainFrameId) this.#contexts.set(id, origin);
     });
-    session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => this.#forget(executionContextId));
+    session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => {
+      this.#contexts.delete(executionContextId);
+      if (executionContextId === this.#context) this.forget();
+    });
     session.on('Runtime.executionContextsCleared', () => {
-      for (const id of this.#contexts.keys()) this.#forget(id);
+      this.#contexts.clear();
+      this.forget();
     });
     session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
       if (name === this.#binding) this.#receive(executionContextId, payload);
     });
-    session.onDetached(() => this.#document?.leave());
+    session.onDetached(() => this.forget());
   }
 
   /** The document that can be spoken to, if the page has one now. */
@@ -80,6 +84,12 @@ export class Bridge {
     return true;
   }
 
+  /** The page's document went away. */
+  forget(): void {
+    this.#document?.leave();
+    this.#document = null;
+  }
+
   #source(): string {
     const settings: PageBridgeSettings = {
       binding: this.#binding,
@@ -90,13 +100,6 @@ export class Bridge {
     };
     const start = `function (tevuTransport) {\n${this.#options.script}\n}`;
     return `(${pageBridgePart})(${JSON.stringify(settings)}, ${liftBytes}, ${placeBytes}, ${pageBoundsPart}, ${start});`;
-  }
-
-  #forget(context: number): void {
-    this.#contexts.delete(context);
-    if (context !== this.#context) return;
-    this.#document?.leave();
-    this.#document = null;
   }
 
   #receive(context: number, payload: string): void {
@@ -138,7 +141,7 @@ export class Bridge {
   }
 
   async #pathOf(document: PageDocument, id: number): Promise<string> {
-    const objectId = await document.call('takeFile', id);
+    const { objectId } = await document.call('takeFile', id);
     if (objectId === undefined) return '';
     const { path } = await this.#session.send('DOM.getFileInfo', { objectId });
     await this.#session.send('Runtime.releaseObject', { objectId });

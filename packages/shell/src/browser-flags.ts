@@ -7,6 +7,10 @@ export interface BrowserSettings {
   readonly reachableHosts: readonly string[];
   /** Opens a debugging port on loopback as well; 0 takes any free one. */
   readonly debugPort: number | null;
+  /** Draws without the graphics hardware. */
+  readonly softwareDrawing?: boolean;
+  /** Hears what the browser writes about its own troubles. */
+  readonly onOutput?: (text: string) => void;
 }
 
 /** Chromium honours only the last list of disabled features: this is the only one. */
@@ -55,6 +59,7 @@ export const browserFlags = (settings: BrowserSettings): string[] => [
   '--disable-renderer-backgrounding',
   '--autoplay-policy=no-user-gesture-required',
 
+  ...(settings.softwareDrawing ? ['--disable-gpu'] : []),
   ...(settings.headless ? ['--headless=new', '--screen-info={1600x1000}'] : []),
   // Chromium's sandbox refuses to run for root, and only then may it be missing; the second flag hides the bar about it
   ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),

@@ -59,6 +59,7 @@ export class Chromium {
     const [, , errors, output, input] = this.#process.stdio;
     (errors as Readable).setEncoding('utf8').on('data', (text: string) => {
       this.#output = (this.#output + text).slice(-KEPT_OUTPUT);
+      settings.onOutput?.(text);
     });
     this.pipe = new DevToolsPipe(output as Writable, input as Readable);
     this.ended = new Promise((resolve) => {

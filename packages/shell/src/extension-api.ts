@@ -1,6 +1,7 @@
 /** The part of the browser's extension interface that the shell calls. Functions that use it run inside the helper extension. */
 export interface ExtensionWindow {
   readonly id: number;
+  readonly focused: boolean;
   readonly left: number;
   readonly top: number;
   readonly width: number;
@@ -65,7 +66,10 @@ export interface ExtensionApi {
       height?: number;
     }): Promise<ExtensionWindow>;
     get(id: number): Promise<ExtensionWindow>;
-    update(id: number, changes: { state?: 'normal'; focused?: boolean }): Promise<ExtensionWindow>;
+    update(
+      id: number,
+      changes: { state?: 'normal'; focused?: boolean; left?: number; top?: number; width?: number; height?: number },
+    ): Promise<ExtensionWindow>;
     readonly onBoundsChanged: ExtensionEvent<[window: ExtensionWindow]>;
     readonly onFocusChanged: ExtensionEvent<[id: number]>;
   };

@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
-import type { ExtensionApi, ExtensionWindow } from './extension-api.ts';
+import type { ExtensionApi } from './extension-api.ts';
 import type { DevToolsPipe, DevToolsSession } from './pipe.ts';
 import { Subscription } from './subscription.ts';
 
@@ -16,8 +16,8 @@ const BINDING = 'tellShell';
 
 /** What the extension reports by itself. */
 export interface HelperEvents {
-  readonly windowChanged: ExtensionWindow;
-  readonly focusChanged: number;
+  readonly windowChanged: number;
+  readonly focusChanged: null;
   readonly displaysChanged: null;
   readonly notificationClicked: string;
   readonly notificationClosed: string;
@@ -109,8 +109,8 @@ export class Helper {
 
 function reportEvents(chrome: ExtensionApi, tell: (text: string) => void): void {
   const report = (name: keyof HelperEvents, value: unknown) => tell(JSON.stringify({ name, value }));
-  chrome.windows.onBoundsChanged.addListener((window) => report('windowChanged', window));
-  chrome.windows.onFocusChanged.addListener((id) => report('focusChanged', id));
+  chrome.windows.onBoundsChanged.addListener(({ id }) => report('windowChanged', id));
+  chrome.windows.onFocusChanged.addListener(() => report('focusChanged', null));
   chrome.system.display.onDisplayChanged.addListener(() => report('displaysChanged', null));
   chrome.notifications.onClicked.addListener((id) => report('notificationClicked', id));
   chrome.notifications.onClosed.addListener((id) => report('notificationClosed', id));

@@ -3,13 +3,27 @@ import type { PageEvent, PageScope } from './page-scope.ts';
 /**
  * Keeps a page inside its window, as an application's page and not a browser's: what would open a window or lead to another
  * origin is handed to `leave`, and the browser's own shortcuts do nothing. Page code comes first and may handle any of it
- * itself. Runs from its own text, like the bridge's page part.
+ * itself. Answers a function that tells whether the person has just clicked or typed. Runs from its own text, like the bridge's
+ * page part.
  */
-export function pageBoundsPart(commandKey: 'ctrlKey' | 'metaKey', leave: (address: string, userGesture: boolean) => void): void {
+export function pageBoundsPart(
+  commandKey: 'ctrlKey' | 'metaKey',
+  leave: (address: string, userGesture: boolean) => void,
+): () => boolean {
   const page = globalThis as unknown as PageScope;
 
+  // the browser's own record of this also counts what the main process does in the page
+  const gestureMilliseconds = 5000;
+  let lastGesture = Number.NEGATIVE_INFINITY;
+  const isUserActive = () => performance.now() - lastGesture < gestureMilliseconds;
+  const noteGesture = (event: PageEvent) => {
+    if (event.isTrusted) lastGesture = performance.now();
+  };
+  page.addEventListener('pointerdown', noteGesture, { capture: true });
+  page.addEventListener('keydown', noteGesture, { capture: true });
+
   page.open = (address) => {
-    if (address) leave(new URL(address, page.location.href).href, page.navigator.userActivation.isActive);
+    if (address) leave(new URL(address, page.location.href).href, isUserActive());
     return null;
   };
 
@@ -42,4 +56,6 @@ export function pageBoundsPart(commandKey: 'ctrlKey' | 'metaKey', leave: (addres
       (event[commandKey] && !event.altKey && (event.shiftKey ? browserKeysWithShift : browserKeys).has(event.code));
     if (isBrowserShortcut) event.preventDefault();
   });
+
+  return isUserActive;
 }

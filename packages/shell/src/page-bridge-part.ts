@@ -21,6 +21,8 @@ export interface PageReceiver {
   /** The file that a path was asked for, given once. */
   takeFile(id: number): object | undefined;
   holdClosing(hold: boolean): void;
+  /** Whether the person has just clicked or typed in the page. */
+  isUserActive(): boolean;
 }
 
 /**
@@ -147,6 +149,7 @@ export function pageBridgePart(
     }
   };
 
+  const isUserActive = keepInside(settings.commandKey, (address, userGesture) => send({ kind: 'leave', address, userGesture }));
   const preventClosing = (event: PageEvent) => event.preventDefault();
   const receiver: PageReceiver = {
     receive: (messages) => {
@@ -161,6 +164,7 @@ export function pageBridgePart(
       if (hold) page.addEventListener('beforeunload', preventClosing);
       else page.removeEventListener('beforeunload', preventClosing);
     },
+    isUserActive,
   };
   Object.defineProperty(page, settings.receiver, {
     configurable: true,
@@ -170,7 +174,6 @@ export function pageBridgePart(
     },
   });
 
-  keepInside(settings.commandKey, (address, userGesture) => send({ kind: 'leave', address, userGesture }));
   send({ kind: 'hello' });
   start({
     request: async (channel, ...values) => {

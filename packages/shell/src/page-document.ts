@@ -1,5 +1,6 @@
 import type { PageReceiver } from './page-bridge-part.ts';
 import type { DevToolsSession } from './pipe.ts';
+import type { RemoteObject } from './protocol.ts';
 
 /** A batch keeps a busy page responsive between its pieces of work. */
 const LONGEST_BATCH = 262_144;
@@ -43,9 +44,9 @@ export class PageDocument {
   /** Calls one of the functions that the document offers to the main process. */
   async call<Name extends keyof PageReceiver>(
     name: Name,
-    value: Parameters<PageReceiver[Name]>[0],
+    value?: Parameters<PageReceiver[Name]>[0],
     options: { readonly userGesture?: boolean } = {},
-  ): Promise<string | undefined> {
+  ): Promise<RemoteObject> {
     const { result } = await this.#session.send('Runtime.callFunctionOn', {
       objectId: await this.#receiver,
       functionDeclaration: `function (value) { return this.${name}(value); }`,
@@ -53,7 +54,7 @@ export class PageDocument {
       silent: true,
       ...options,
     });
-    return result.objectId;
+    return result;
   }
 
   async #send(): Promise<void> {

@@ -3,7 +3,15 @@ export interface PageScope {
   readonly top: unknown;
   readonly self: unknown;
   readonly location: { readonly origin: string; readonly href: string };
-  readonly navigator: { readonly userActivation: { readonly isActive: boolean } };
+  readonly navigator: {
+    readonly clipboard: {
+      readText(): Promise<string>;
+      writeText(text: string): Promise<void>;
+      write(items: readonly object[]): Promise<void>;
+    };
+  };
+  readonly ClipboardItem: new (contents: Readonly<Record<string, Blob>>) => object;
+  readonly document: { createElement(name: 'input'): PageFileInput };
   open: (address?: string | URL) => null;
   addEventListener(type: string, listener: (event: PageEvent) => void, options?: { readonly capture: boolean }): void;
   removeEventListener(type: string, listener: (event: PageEvent) => void): void;
@@ -24,4 +32,14 @@ export interface PageEvent {
     readonly closest?: (selector: string) => { readonly href: string; readonly target: string } | null;
   }[];
   preventDefault(): void;
+}
+
+export interface PageFileInput {
+  type: string;
+  multiple: boolean;
+  accept: string;
+  readonly files: Iterable<object>;
+  onchange: (() => void) | null;
+  oncancel: (() => void) | null;
+  click(): void;
 }

@@ -12,11 +12,16 @@ export type WindowState = 'normal' | 'minimised' | 'maximised' | 'fullScreen';
 const BROWSER_STATES = { normal: 'normal', minimised: 'minimized', maximised: 'maximized', fullScreen: 'fullscreen' } as const;
 const STATES = { normal: 'normal', minimized: 'minimised', maximized: 'maximised', fullscreen: 'fullScreen' } as const;
 
-/** Where a window is in the browser. */
+/** The browser reports a change a little before it is complete. */
+const SETTLING_MILLISECONDS = 60;
+
+/** Where a new window is in the browser. */
 export interface WindowPlace {
-  readonly window: ExtensionWindow;
+  readonly windowId: number;
   readonly tabId: number;
   readonly targetId: string;
+  readonly bounds: Bounds;
+  readonly isShown: boolean;
 }
 
 /** A page in a window of its own, without any part of a browser around it. */
@@ -25,30 +30,39 @@ export class PageWindow extends Page {
   readonly #helper: Helper;
   readonly #windowId: number;
   readonly #tabId: number;
-  readonly #changed = new Subscription<void>();
+  readonly #boundsChanged = new Subscription<void>();
   readonly #focusChanged = new Subscription<boolean>();
+  #settling: NodeJS.Timeout | undefined;
   #state: WindowState;
   #normalBounds: Bounds;
+  /** A window that has never been shown takes its place when it is. */
+  #isPlaced: boolean;
   #isFocused = false;
   #zoom = 1;
 
-  /** The window moved, changed its size or its state. */
-  readonly onBoundsChanged = this.#changed.subscribe;
+  /** The window moved, or changed its size or state. A burst of changes is told once. */
+  readonly onBoundsChanged = this.#boundsChanged.subscribe;
   readonly onFocusChanged = this.#focusChanged.subscribe;
 
   constructor(browser: DevToolsSession, helper: Helper, session: DevToolsSession, place: WindowPlace, options: PageOptions) {
     super(place.targetId, session, options);
     this.#browser = browser;
     this.#helper = helper;
-    this.#windowId = place.window.id;
+    this.#windowId = place.windowId;
     this.#tabId = place.tabId;
-    this.#state = STATES[place.window.state];
-    this.#normalBounds = boundsOf(place.window);
+    this.#state = place.isShown ? 'normal' : 'minimised';
+    this.#normalBounds = place.bounds;
+    this.#isPlaced = place.isShown;
     const stops = [
-      helper.on('windowChanged', (window) => this.#follow(window)),
-      helper.on('focusChanged', (id) => this.#focus(id === this.#windowId)),
+      helper.on('windowChanged', (id) => {
+        if (id === this.#windowId) this.#settle();
+      }),
+      // a window that the person minimises loses the keyboard, and nothing else tells of it
+      helper.on('focusChanged', () => this.#settle()),
     ];
+    this.#settle();
     this.onClosed(() => {
+      clearTimeout(this.#settling);
       for (const stop of stops) stop();
     });
   }
@@ -66,24 +80,35 @@ export class PageWindow extends Page {
     return this.#isFocused;
   }
 
-  /** Brings the window back if it is minimised, in front of others, and gives it the keyboard. */
+  /** Shows the window as it was before it was minimised, in front of the others and with the keyboard. */
   async present(): Promise<void> {
-    if (this.#state === 'minimised') await this.setState('normal');
-    await this.#helper.call((chrome, id) => chrome.windows.update(id, { focused: true }), this.#windowId);
+    const { x, y, width, height } = this.#normalBounds;
+    await this.#helper.call((chrome, { id, changes }) => chrome.windows.update(id, changes), {
+      id: this.#windowId,
+      changes: {
+        focused: true,
+        ...(this.#state === 'minimised' ? { state: 'normal' as const } : {}),
+        ...(this.#isPlaced ? {} : { left: x, top: y, width, height }),
+      },
+    });
+    this.#isPlaced = true;
+    await this.#refresh();
   }
 
   async setState(state: WindowState): Promise<void> {
-    // the browser changes between two other states only by way of the normal one
-    if (state !== 'normal' && this.#state !== 'normal' && state !== this.#state) await this.#setBounds({ windowState: 'normal' });
-    await this.#setBounds({ windowState: BROWSER_STATES[state] });
-    this.#state = state;
+    const isDirect = this.#state === 'normal' || this.#state === 'maximised';
+    if (!isDirect || state === 'normal') await this.#change({ windowState: 'normal' });
+    // a window that was maximised before returns to that first
+    if (state !== this.#state) await this.#change({ windowState: BROWSER_STATES[state] });
   }
 
+  /** Moves and resizes the window; one that is not in its normal state returns to it. */
   async setBounds({ x, y, width, height }: Bounds): Promise<void> {
-    await this.#setBounds({ left: x, top: y, width, height });
+    if (this.#state !== 'normal') await this.setState('normal');
+    await this.#change({ left: x, top: y, width, height });
   }
 
-  /** The size of everything in the page, 1 being the usual one. Holds over reloads and for this window only. */
+  /** The size of everything in the page, 1 being the usual one. Holds over reloads, and for this window only. */
   async setZoom(factor: number): Promise<void> {
     this.#zoom = factor;
     await this.#applyZoom();
@@ -104,22 +129,30 @@ export class PageWindow extends Page {
     );
   }
 
-  async #setBounds(bounds: WindowBounds): Promise<void> {
+  async #change(bounds: WindowBounds): Promise<void> {
     await this.#browser.send('Browser.setWindowBounds', { windowId: this.#windowId, bounds });
+    this.#isPlaced = true;
+    await this.#refresh();
   }
 
-  #follow(window: ExtensionWindow): void {
-    if (window.id !== this.#windowId) return;
-    this.#state = STATES[window.state];
-    if (this.#state === 'normal') this.#normalBounds = boundsOf(window);
-    this.#changed.tell();
+  #settle(): void {
+    clearTimeout(this.#settling);
+    this.#settling = setTimeout(() => this.#refresh().catch(() => {}), SETTLING_MILLISECONDS);
   }
 
-  #focus(isFocused: boolean): void {
-    if (isFocused === this.#isFocused) return;
-    this.#isFocused = isFocused;
-    this.#focusChanged.tell(isFocused);
+  async #refresh(): Promise<void> {
+    const window = await this.#helper.call((chrome, id) => chrome.windows.get(id), this.#windowId);
+    const state = STATES[window.state];
+    const bounds = state === 'normal' && this.#isPlaced ? boundsOf(window) : this.#normalBounds;
+    const hasChanged = state !== this.#state || !isSame(bounds, this.#normalBounds);
+    this.#state = state;
+    this.#normalBounds = bounds;
+    if (hasChanged) this.#boundsChanged.tell();
+    if (window.focused === this.#isFocused) return;
+    this.#isFocused = window.focused;
+    this.#focusChanged.tell(window.focused);
   }
 }
 
 const boundsOf = ({ left, top, width, height }: ExtensionWindow): Bounds => ({ x: left, y: top, width, height });
+const isSame = (a: Bounds, b: Bounds): boolean => a.x === b.x && a.y === b.y && a.width === b.width && a.height === b.height;

@@ -1,6 +1,8 @@
 import { Bridge, type BridgeOptions, type BridgeRequest } from './bridge.ts';
 import type { PageDocument } from './page-document.ts';
+import type { PageScope } from './page-scope.ts';
 import type { DevToolsSession } from './pipe.ts';
+import type { RemoteObject } from './protocol.ts';
 import { Subscription } from './subscription.ts';
 
 /** How often a page is asked for a sign of life, and so how long it may be silent before it counts as hung. */
@@ -8,6 +10,9 @@ const HANG_MILLISECONDS = 5000;
 
 /** How long a page may take to close by itself. */
 const CLOSE_MILLISECONDS = 2000;
+
+/** A page that begins to load another asks soon after whether it may go. */
+const NAVIGATION_MILLISECONDS = 1000;
 
 export interface PageCrash {
   /** The browser's word for it, such as `crashed`, `killed` or `oom`. */
@@ -34,7 +39,8 @@ export class Page {
   readonly #responsive = new Subscription<void>();
   readonly #closed = new Subscription<void>();
   #mayClose: (() => boolean) | null = null;
-  #isLeaving = false;
+  #isClosing = false;
+  #navigationStart = Number.NEGATIVE_INFINITY;
   #isAsked = false;
   #isHung = false;
   #isCrashed = false;
@@ -61,12 +67,14 @@ export class Page {
     session.on('Page.lifecycleEvent', ({ frameId, loaderId, name }) => {
       if (frameId === id && name === 'load') this.#loaded.tell(loaderId);
     });
-    session.on('Page.frameRequestedNavigation', ({ frameId }) => {
-      if (frameId === id) this.#isLeaving = true;
-    });
+    const noteNavigation = ({ frameId }: { readonly frameId: string }) => {
+      if (frameId === id) this.#navigationStart = performance.now();
+    };
+    session.on('Page.frameRequestedNavigation', noteNavigation);
+    session.on('Page.frameStartedNavigating', noteNavigation);
     session.on('Page.javascriptDialogOpening', ({ type }) => {
       // an application has no browser dialogs; the one that counts asks whether the page may go
-      const accept = type === 'beforeunload' && (this.#isLeaving || (this.#mayClose?.() ?? true));
+      const accept = type === 'beforeunload' && this.#mayLeave();
       session.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
     });
     const watch = setInterval(() => this.#watch(), HANG_MILLISECONDS).unref();
@@ -97,7 +105,6 @@ export class Page {
 
   /** Resolves when the document and what it loads at once have arrived, and fails when they can't. */
   async load(address: string): Promise<void> {
-    this.#isLeaving = true;
     const arrived = new Set<string>();
     const next = new Subscription<void>();
     const stops = [
@@ -122,7 +129,6 @@ export class Page {
 
   /** Loads the page again, also when it crashed or hangs. */
   async reload(): Promise<void> {
-    this.#isLeaving = true;
     if (this.#isHung) await this.session.send('Runtime.terminateExecution');
     await this.session.send('Page.reload');
   }
@@ -141,11 +147,11 @@ export class Page {
   /** Ends the page without asking anybody, also when it hangs. */
   async close(): Promise<void> {
     if (this.#isClosed) return;
-    this.#isLeaving = true;
+    this.#isClosing = true;
     const closed = new Promise<void>(this.#closed.subscribe);
     const giveUp = setTimeout(() => {
       this.session.send('Page.crash').catch(() => {});
-      this.session.send('Page.close').catch(() => {});
+      this.session.send('Target.closeTarget', { targetId: this.id }).catch(() => {});
     }, CLOSE_MILLISECONDS);
     this.session.send('Page.close').catch(() => {});
     await closed;
@@ -158,27 +164,75 @@ export class Page {
     await this.session.send('Emulation.setDefaultBackgroundColorOverride', { color: { r, g, b, a: 1 } });
   }
 
+  /** Lets the page do what browsers allow only to the page that has the focus. */
+  async pretendFocus(): Promise<void> {
+    await this.session.send('Emulation.setFocusEmulationEnabled', { enabled: true });
+  }
+
   /** Whether the person has just clicked or typed in the page. */
   async isUserActive(): Promise<boolean> {
-    const { result } = await this.session.send('Runtime.evaluate', { expression: 'navigator.userActivation.isActive' });
-    return result.value === true;
+    const answer = await this.document?.call('isUserActive');
+    return answer?.value === true;
+  }
+
+  /** Runs a function in the page. It may use nothing but its arguments; values cross as JSON. */
+  async run<Value, Result>(action: (page: PageScope, value: Value) => Result | Promise<Result>, value: Value): Promise<Result> {
+    const result = await this.#call(action, value, { returnByValue: true });
+    return result.value as Result;
+  }
+
+  /** Runs a function that ends in a list of the page's own files, as if the person had clicked, and answers where they lie. */
+  async runForFiles<Value>(
+    action: (page: PageScope, value: Value) => Promise<readonly object[]>,
+    value: Value,
+  ): Promise<string[]> {
+    const { objectId } = await this.#call(action, value, { userGesture: true });
+    const { result: entries } = await this.session.send('Runtime.getProperties', { objectId: objectId!, ownProperties: true });
+    const files = entries.filter(({ name }) => /^\d+$/.test(name)).map((entry) => entry.value!.objectId!);
+    const found = await Promise.all(files.map((file) => this.session.send('DOM.getFileInfo', { objectId: file })));
+    return found.map(({ path }) => path);
+  }
+
+  async #call<Value>(
+    action: (page: PageScope, value: Value) => unknown,
+    value: Value,
+    options: { readonly returnByValue?: boolean; readonly userGesture?: boolean },
+  ): Promise<RemoteObject> {
+    const { result: page } = await this.session.send('Runtime.evaluate', { expression: 'globalThis' });
+    const { result, exceptionDetails } = await this.session.send('Runtime.callFunctionOn', {
+      objectId: page.objectId!,
+      functionDeclaration: `function (value) { return (${action})(this, value); }`,
+      arguments: [{ value }],
+      awaitPromise: true,
+      ...options,
+    });
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description?.split('\n')[0] ?? exceptionDetails.text);
+    return result;
   }
 
   /** For the browser's observer: the page's process ended. */
   crash(crash: PageCrash): void {
     this.#isCrashed = true;
+    this.#bridge.forget();
     this.#crashed.tell(crash);
   }
 
   protected arrive(document: PageDocument): void {
-    this.#isLeaving = false;
     this.#isCrashed = false;
+    this.#navigationStart = Number.NEGATIVE_INFINITY;
     if (this.#mayClose) this.#holdClosing(document);
   }
 
   /** The browser lets a page refuse only after the person did something in it, so the call counts as that. */
   #holdClosing(document: PageDocument): void {
     document.call('holdClosing', this.#mayClose !== null, { userGesture: true }).catch(() => {});
+  }
+
+  /** A page that only loads another, or the same again, may always do so. */
+  #mayLeave(): boolean {
+    const isNavigating = performance.now() - this.#navigationStart < NAVIGATION_MILLISECONDS;
+    this.#navigationStart = Number.NEGATIVE_INFINITY;
+    return isNavigating || this.#isClosing || (this.#mayClose?.() ?? true);
   }
 
   #watch(): void {

@@ -116,6 +116,7 @@ export interface Events {
   'Browser.downloadWillBegin': { readonly frameId: string; readonly guid: string; readonly url: string };
   'Fetch.requestPaused': PausedRequest;
   'Page.frameRequestedNavigation': { readonly frameId: string };
+  'Page.frameStartedNavigating': { readonly frameId: string };
   'Page.javascriptDialogOpening': { readonly type: 'alert' | 'confirm' | 'prompt' | 'beforeunload' };
   'Page.lifecycleEvent': { readonly frameId: string; readonly loaderId: string; readonly name: string };
   'Runtime.bindingCalled': { readonly name: string; readonly payload: string; readonly executionContextId: number };

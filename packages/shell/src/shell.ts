@@ -1,11 +1,16 @@
 import type { BridgeRequest } from './bridge.ts';
 import { type BrowserEnd, Chromium } from './chromium.ts';
+import { CLIPBOARD_ORIGIN, Clipboard } from './clipboard.ts';
+import { Dialogs } from './dialogs.ts';
 import { Displays } from './displays.ts';
+import { type ShellFeature, unsupportedFeatures } from './features.ts';
 import { Helper } from './helper.ts';
+import { KeepAwake } from './keep-awake.ts';
+import { Notifications } from './notifications.ts';
 import type { Page } from './page.ts';
 import { Schemes } from './schemes.ts';
+import { findDialogProgram } from './system-dialogs.ts';
 import { TransferServer } from './transfer-server.ts';
-import type { ShellFeature } from './unsupported.ts';
 import { Windows } from './windows.ts';
 
 export type PagePermission = 'microphone' | 'camera' | 'clipboard-read' | 'clipboard-write';
@@ -45,67 +50,85 @@ export interface ShellOptions {
   readonly reachableHosts?: readonly string[];
   /** Opens a second debugging port on loopback, for tests; its number is in `DevToolsActivePort` in the profile. */
   readonly debugPort?: number | null;
+  /** Draws without the graphics hardware. */
+  readonly softwareDrawing?: boolean;
+  /** Hears what the browser writes about its own troubles. */
+  readonly onOutput?: (text: string) => void;
   readonly log?: (message: string, cause: unknown) => void;
 }
 
 /** The running desktop shell. */
 export interface Shell {
   readonly isHeadless: boolean;
+  /** What this computer can't do. Calls that need it fail with an `UnsupportedError`. */
   readonly unsupported: ReadonlySet<ShellFeature>;
   readonly schemes: Schemes;
   readonly windows: Windows;
   readonly displays: Displays;
+  readonly dialogs: Dialogs;
+  readonly notifications: Notifications;
+  readonly clipboard: Clipboard;
+  readonly keepAwake: KeepAwake;
+  /** Resolves when the browser has ended, expected or not. */
   readonly ended: Promise<BrowserEnd>;
+  /** Closes every window without asking, and the browser. */
   stop(): Promise<void>;
 }
 
 /** Starts the browser, without a window, and resolves when windows can be opened. */
 export const startShell = async (options: ShellOptions): Promise<Shell> => {
   const isHeadless = options.headless ?? !hasDisplay();
-  const log = options.log ?? (() => {});
+  const { pageOrigins, debugPort = null, reachableHosts = [], log = () => {} } = options;
   const [browser, transfers] = await Promise.all([
     Chromium.start(options.browser, {
       profile: options.profile,
       headless: isHeadless,
       windowClass: options.windowClass,
-      reachableHosts: options.reachableHosts ?? [],
-      debugPort: options.debugPort ?? null,
+      reachableHosts,
+      debugPort,
+      softwareDrawing: options.softwareDrawing,
+      onOutput: options.onOutput,
     }),
     TransferServer.start(),
   ]);
   const { pipe } = browser;
+  const unsupported = unsupportedFeatures({
+    isHeadless,
+    isDebugged: debugPort !== null,
+    hasFolderDialog: findDialogProgram() !== null,
+  });
   const helper = new Helper(pipe, options.profile);
-  (globalThis as any).helper = helper;
   const displays = new Displays(helper);
   const windows = new Windows(pipe, helper, displays, {
     script: options.pageScript,
-    origins: options.pageOrigins,
+    origins: pageOrigins,
     transfers,
     onRequest: (page, request) => options.onRequest({ ...request, page }),
     onLeave: (page, address, userGesture) => options.onLeave({ page, address, userGesture }),
   });
   const schemes = new Schemes(pipe.browser, transfers, (request, url) => windows.refuses(request, url), log);
-  const permissions = [...(options.permissions ?? []), 'loopback-network'];
+  const clipboard = new Clipboard(schemes, () => windows.openService());
+
+  const grant = (origin: string, names: readonly string[]) =>
+    names.map((name) => pipe.browser.send('Browser.setPermission', { origin, permission: { name }, setting: 'granted' }));
   await Promise.all([
     schemes.start(),
-    ...options.pageOrigins.flatMap((origin) =>
-      permissions.map((name) => pipe.browser.send('Browser.setPermission', { origin, permission: { name }, setting: 'granted' })),
-    ),
-    pipe.browser.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] }),
-    pipe.browser.send('Target.setAutoAttach', {
-      autoAttach: true,
-      waitForDebuggerOnStart: true,
-      flatten: true,
-      filter: [{ type: 'page' }, { type: 'service_worker' }],
-    }),
+    ...pageOrigins.flatMap((origin) => grant(origin, [...(options.permissions ?? []), 'loopback-network'])),
+    ...grant(CLIPBOARD_ORIGIN, ['clipboard-read', 'clipboard-write', 'loopback-network']),
+    pipe.browser.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
+    windows.start(),
+    displays.list(),
   ]);
-  await displays.list();
   return {
     isHeadless,
-    unsupported: new Set(),
+    unsupported,
     schemes,
     windows,
     displays,
+    dialogs: new Dialogs(pipe.browser, helper, transfers, unsupported),
+    notifications: new Notifications(helper, unsupported),
+    clipboard,
+    keepAwake: new KeepAwake(helper, unsupported),
     ended: browser.ended,
     stop: async () => {
       await browser.stop();
@@ -114,4 +137,4 @@ export const startShell = async (options: ShellOptions): Promise<Shell> => {
   };
 };
 
-const hasDisplay = (): boolean => process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+export const hasDisplay = (): boolean => process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);

@@ -7,6 +7,8 @@ import type { ByteSource } from './byte-source.ts';
 /** How long an address waits for its one use. */
 const UNUSED_MILLISECONDS = 60_000;
 
+const BEGINNING_BYTES = 4096;
+
 interface Answer {
   readonly status: number;
   readonly headers: Readonly<Record<string, string>>;
@@ -42,6 +44,18 @@ export class TransferServer {
       response.writeHead(status, { ...headers, 'content-length': source.size });
       await pipeline(source.read(0, source.size), response);
     });
+  }
+
+  /** An address from which a file begins to arrive that never ends. */
+  offerEndless(): { readonly address: string; readonly end: () => void } {
+    let open: ServerResponse | null = null;
+    const address = this.#address('GET', async (_request, response) => {
+      open = response;
+      response.writeHead(200, { 'content-type': 'application/octet-stream' });
+      // the browser looks at the beginning before it takes a file for one
+      response.write(Buffer.alloc(BEGINNING_BYTES));
+    });
+    return { address, end: () => open?.destroy() };
   }
 
   /** An address that takes this many bytes once from pages of an origin, and the promise of them. */

@@ -55,6 +55,19 @@ export class Windows {
     });
   }
 
+  /** Attaches to everything that opens in the browser from now on, before it runs. */
+  async start(): Promise<void> {
+    await Promise.all([
+      this.#pipe.browser.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] }),
+      this.#pipe.browser.send('Target.setAutoAttach', {
+        autoAttach: true,
+        waitForDebuggerOnStart: true,
+        flatten: true,
+        filter: [{ type: 'page' }, { type: 'service_worker' }],
+      }),
+    ]);
+  }
+
   /** The open windows, oldest first. */
   get all(): readonly PageWindow[] {
     return [...this.#pages.values()].filter((page) => page instanceof PageWindow);
@@ -67,32 +80,42 @@ export class Windows {
   /** A new window with an empty page, ready to load an address. */
   async open({ bounds, shown = true, backgroundColor, script }: WindowOptions): Promise<PageWindow> {
     const workAreas = (await this.#displays.list()).map((display) => display.workArea);
+    const fitted = fitBounds(bounds, workAreas);
     const place = await this.#helper.call(
-      async (chrome, { fitted, isShown }) => {
+      async (chrome, { isShown, x, y, width, height }) => {
         const window = await chrome.windows.create({
           type: 'popup',
           url: 'about:blank',
-          ...(isShown
-            ? { left: fitted.x, top: fitted.y, width: fitted.width, height: fitted.height }
-            : { state: 'minimized' as const }),
+          ...(isShown ? { left: x, top: y, width, height } : { state: 'minimized' as const }),
         });
         const tabId = window.tabs![0]!.id;
         const target = (await chrome.debugger.getTargets()).find((each) => each.tabId === tabId);
-        return { window, tabId, targetId: target!.id };
+        return { windowId: window.id, tabId, targetId: target!.id };
       },
-      { fitted: fitBounds(bounds, workAreas), isShown: shown },
+      { isShown: shown, ...fitted },
     );
     const session = await this.#sessionOf(place.targetId);
-    const window = new PageWindow(this.#pipe.browser, this.#helper, session, place, this.#pageOptions(script));
+    const window = new PageWindow(
+      this.#pipe.browser,
+      this.#helper,
+      session,
+      { ...place, bounds: fitted, isShown: shown },
+      this.#pageOptions(script),
+    );
     if (backgroundColor) await window.setBackgroundColor(backgroundColor);
     return this.#prepare(window);
   }
 
   /** A page without a window, which runs at full speed and never draws. */
   async openHidden({ script }: HiddenPageOptions = {}): Promise<Page> {
-    const { targetId } = await this.#pipe.browser.send('Target.createTarget', { url: 'about:blank', hidden: true });
-    const { sessionId } = await this.#pipe.browser.send('Target.attachToTarget', { targetId, flatten: true });
-    return this.#prepare(new Page(targetId, this.#pipe.session(sessionId), this.#pageOptions(script)));
+    return this.#prepare(await this.#hiddenPage(this.#pageOptions(script)));
+  }
+
+  /** A hidden page for the shell's own use: it may go anywhere and gets no bridge. */
+  async openService(): Promise<Page> {
+    const page = await this.#hiddenPage({ ...this.#options, origins: [] });
+    await page.prepare();
+    return page;
   }
 
   /** Whether a request would take a page out of the application; who asked for it is then told where to. */
@@ -112,6 +135,12 @@ export class Windows {
       () => {},
     );
     return true;
+  }
+
+  async #hiddenPage(options: PageOptions): Promise<Page> {
+    const { targetId } = await this.#pipe.browser.send('Target.createTarget', { url: 'about:blank', hidden: true });
+    const { sessionId } = await this.#pipe.browser.send('Target.attachToTarget', { targetId, flatten: true });
+    return new Page(targetId, this.#pipe.session(sessionId), options);
   }
 
   #pageOptions(script: string | undefined): PageOptions {

@@ -1,5 +1,4 @@
-import { BotIcon, EllipsisIcon } from '@tevu/ui/icon.tsx';
-import { IconButton } from '@tevu/ui/icon-button.tsx';
+import { BotIcon } from '@tevu/ui/icon.tsx';
 import { Item, ItemActions, ItemContent, ItemDescription, ItemMedia, ItemTitle } from '@tevu/ui/item.tsx';
 import { createListVirtualizer } from '@tevu/ui/list-virtualizer.ts';
 import { createSignal, For } from 'solid-js';
@@ -36,11 +35,7 @@ export const LongList = (props: { count: number }) => {
                   <ItemTitle>Agent {row.index + 1}</ItemTitle>
                   <ItemDescription>{lineOf(row.index)}</ItemDescription>
                 </ItemContent>
-                <ItemActions>
-                  <IconButton size="icon-sm" label={`Options for agent ${row.index + 1}`}>
-                    <EllipsisIcon />
-                  </IconButton>
-                </ItemActions>
+                <ItemActions>{row.index % 60} min</ItemActions>
               </Item>
             </div>
           )}

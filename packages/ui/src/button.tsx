@@ -1,7 +1,7 @@
-import { type ComponentProps, type JSX, Show, splitProps, type ValidComponent } from 'solid-js';
-import { Dynamic } from 'solid-js/web';
+import { type ComponentProps, Show, splitProps, type ValidComponent } from 'solid-js';
 import './button.css';
 import { cx } from './cx.ts';
+import { drawElement } from './draw-element.ts';
 import { soundCueAttributes } from './sound-cue.ts';
 import { Spinner } from './spinner.tsx';
 
@@ -33,28 +33,25 @@ const loudVariants: readonly ButtonVariant[] = ['default', 'destructive'];
 
 const activationKeys = ['Enter', ' '];
 
-/** What an element that is no button needs to be one. */
-const roleAttributes = (props: ButtonProps): JSX.HTMLAttributes<HTMLElement> => ({
-  ...(props.href === undefined && { role: 'button', tabIndex: props.disabled ? undefined : 0 }),
-  ...(props.disabled && { 'aria-disabled': true }),
-});
+const ownKeys = [
+  'variant',
+  'size',
+  'loading',
+  'loadingLabel',
+  'fullWidth',
+  'disabled',
+  'as',
+  'ref',
+  'class',
+  'children',
+] as const;
 
 export const Button = (props: ButtonProps) => {
-  const [own, rest] = splitProps(props, [
-    'variant',
-    'size',
-    'loading',
-    'loadingLabel',
-    'fullWidth',
-    'disabled',
-    'as',
-    'ref',
-    'class',
-    'children',
-  ]);
-  const variant = () => own.variant ?? 'default';
+  const [own, rest] = splitProps(props, ownKeys);
   const tag = typeof own.as === 'string' ? own.as : 'button';
-  const isNative = tag === 'button';
+  const isButton = tag === 'button';
+  const needsRole = () => !isButton && rest.href === undefined;
+  const hasOwnCue = () => soundCueAttributes.some((cue) => (rest as Partial<Record<string, unknown>>)[cue] !== undefined);
 
   /** Ahead of every other listener, so that neither the page nor a menu hears of it. */
   const ignoreWhileLoading = (event: Event): void => {
@@ -62,34 +59,52 @@ export const Button = (props: ButtonProps) => {
     event.preventDefault();
     event.stopImmediatePropagation();
   };
-  const attach = (element: HTMLElement): void => {
-    element.addEventListener('click', ignoreWhileLoading, true);
-    element.addEventListener('keydown', ignoreWhileLoading, true);
-    own.ref?.(element);
-  };
-  const hasOwnCue = () => soundCueAttributes.some((cue) => (rest as Partial<Record<string, unknown>>)[cue] !== undefined);
 
-  return (
-    <Dynamic
-      component={tag}
-      ref={attach}
-      type={isNative ? 'button' : undefined}
-      class={cx(buttonVariants(own), own.fullWidth && 'tevu-button-full', own.class)}
-      data-slot="button"
-      data-variant={variant()}
-      data-size={own.size ?? 'default'}
-      data-sound-tap={own.loading || hasOwnCue() ? undefined : ''}
-      data-sound-emphasis={loudVariants.includes(variant()) ? undefined : 'subtle'}
-      disabled={isNative ? own.disabled : undefined}
-      data-disabled={own.disabled || own.loading ? '' : undefined}
-      {...(isNative ? undefined : roleAttributes(props))}
-      {...rest}
-      {...(own.loading ? { 'aria-disabled': true, 'aria-busy': true } : undefined)}
-    >
-      <Show when={own.loading} fallback={own.children}>
-        <Spinner size="sm" />
-        {own.loadingLabel ?? <span class="tevu-button-held">{own.children}</span>}
-      </Show>
-    </Dynamic>
-  );
+  const look = {
+    ref(element: HTMLElement) {
+      for (const type of ['pointerdown', 'click', 'keydown']) element.addEventListener(type, ignoreWhileLoading, true);
+      own.ref?.(element);
+    },
+    type: isButton ? 'button' : undefined,
+    'data-slot': 'button',
+    get class() {
+      return cx(buttonVariants(own), own.fullWidth && 'tevu-button-full', own.class);
+    },
+    get 'data-variant'() {
+      return own.variant ?? 'default';
+    },
+    get 'data-size'() {
+      return own.size ?? 'default';
+    },
+    get 'data-sound-tap'() {
+      return own.loading || hasOwnCue() ? undefined : '';
+    },
+    get 'data-sound-emphasis'() {
+      return loudVariants.includes(own.variant ?? 'default') ? undefined : 'subtle';
+    },
+    get disabled() {
+      return isButton ? own.disabled : undefined;
+    },
+    get 'data-disabled'() {
+      return own.disabled || own.loading ? '' : undefined;
+    },
+    get 'aria-disabled'() {
+      return own.loading || (own.disabled && !isButton) ? 'true' : undefined;
+    },
+    get 'aria-busy'() {
+      return own.loading ? 'true' : undefined;
+    },
+    get role() {
+      return needsRole() ? 'button' : undefined;
+    },
+    get tabIndex() {
+      return needsRole() && !own.disabled ? 0 : undefined;
+    },
+  };
+  return drawElement(tag, look, rest, () => (
+    <Show when={own.loading} fallback={own.children}>
+      <Spinner size="sm" />
+      {own.loadingLabel ?? <span class="tevu-button-held">{own.children}</span>}
+    </Show>
+  ));
 };

@@ -31,7 +31,7 @@ export interface FieldProps extends ParentProps {
   error?: JSX.Element;
   required?: boolean | undefined;
   /** The id of the control, when it has its own. */
-  htmlFor?: string | undefined;
+  for?: string | undefined;
   class?: string | undefined;
 }
 
@@ -41,7 +41,7 @@ export const Field = (props: FieldProps) => {
   const state: FieldState = {
     labelId: `${id}-label`,
     get controlId() {
-      return props.htmlFor ?? `${id}-control`;
+      return props.for ?? `${id}-control`;
     },
     get describedBy() {
       if (props.error) return `${id}-error`;
@@ -87,6 +87,11 @@ export const Label = (props: ComponentProps<'label'>) => {
   // biome-ignore lint/a11y/noLabelWithoutControl: the field around it or its user names the control
   return <label for={own.for ?? field?.controlId} class={cx('tevu-label', own.class)} {...rest} />;
 };
+
+/** For what a control opens: a search field in a select's list is not the control that the field names. */
+export const OutsideField = (props: ParentProps) => (
+  <FieldContext.Provider value={undefined}>{props.children}</FieldContext.Provider>
+);
 
 /** What every control of a field shares. */
 export interface FieldControlProps {

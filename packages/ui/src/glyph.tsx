@@ -1,5 +1,6 @@
 import type { LucideIcon } from 'lucide-solid';
 import { type Component, createRoot, type JSX, splitProps } from 'solid-js';
+import { spread } from 'solid-js/web';
 import { cx } from './cx.ts';
 import './icon.css';
 
@@ -14,28 +15,45 @@ export interface IconProps extends Omit<JSX.SvgSVGAttributes<SVGSVGElement>, 'ch
 
 export type Icon = Component<IconProps>;
 
-/** Lists show hundreds of icons, so each glyph is drawn once and copied from then on. */
-export const glyph = (Drawing: LucideIcon): Icon => {
-  let drawn: Element | undefined;
-  return (props) => {
-    const [own, rest] = splitProps(props, ['size', 'label', 'class']);
-    drawn ??= createRoot((dispose) => {
-      const element = (<Drawing />) as Element;
-      dispose();
-      return element;
-    });
+const drawOnce = (Drawing: LucideIcon): Element =>
+  createRoot((dispose) => {
+    const shapes = [...((<Drawing />) as Element).childNodes];
+    dispose();
     return (
-      <svg
-        viewBox="0 0 24 24"
-        class={cx('tevu-icon', own.class)}
-        data-size={own.size}
-        role={own.label ? 'img' : undefined}
-        aria-label={own.label}
-        aria-hidden={own.label ? undefined : 'true'}
-        {...rest}
-      >
-        {[...drawn.cloneNode(true).childNodes]}
+      <svg viewBox="0 0 24 24" class="tevu-icon" aria-hidden="true">
+        {shapes}
       </svg>
-    );
+    ) as Element;
+  });
+
+/** Lists show hundreds of icons, so each is a copy of one drawing, and only what differs is worked out. */
+export const glyph = (Drawing: LucideIcon): Icon => {
+  let drawing: Element | undefined;
+  return (props) => {
+    drawing ??= drawOnce(Drawing);
+    const copy = drawing.cloneNode(true) as Element;
+    if (Object.keys(props).length > 0) {
+      const [own, rest] = splitProps(props, ['size', 'label', 'class']);
+      const attributes = {
+        get class() {
+          return cx('tevu-icon', own.class);
+        },
+        get 'data-size'() {
+          return own.size;
+        },
+        get role() {
+          return own.label ? 'img' : undefined;
+        },
+        get 'aria-label'() {
+          return own.label;
+        },
+        get 'aria-hidden'() {
+          return own.label ? undefined : 'true';
+        },
+      };
+      spread(copy, attributes, true, true);
+      spread(copy, rest, true, true);
+    }
+    return copy;
   };
 };

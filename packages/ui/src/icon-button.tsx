@@ -1,7 +1,7 @@
 import { splitProps } from 'solid-js';
 import { Button, type ButtonProps } from './button.tsx';
 import { cx } from './cx.ts';
-import { LabelTooltip, type LabelTooltipProps, LabelTooltipTrigger } from './label-tooltip.tsx';
+import { addLabelTooltip, type LabelTooltipProps } from './label-tooltip.tsx';
 
 export interface IconButtonProps extends ButtonProps {
   /** The accessible name. */
@@ -13,17 +13,26 @@ export interface IconButtonProps extends ButtonProps {
 
 /** A button that shows an icon only and names itself in a tooltip. */
 export const IconButton = (props: IconButtonProps) => {
-  const [own, rest] = splitProps(props, ['label', 'tooltip', 'placement', 'size', 'variant', 'class']);
+  const [own, rest] = splitProps(props, ['label', 'tooltip', 'placement', 'size', 'variant', 'class', 'ref']);
+  const attach = (element: HTMLElement): void => {
+    addLabelTooltip(element, {
+      get content() {
+        return own.tooltip ?? own.label;
+      },
+      get placement() {
+        return own.placement;
+      },
+    });
+    own.ref?.(element);
+  };
   return (
-    <LabelTooltip content={own.tooltip ?? own.label} placement={own.placement}>
-      <LabelTooltipTrigger
-        as={Button}
-        variant={own.variant ?? 'ghost'}
-        size={own.size ?? 'icon'}
-        class={cx('tevu-icon-button', own.class)}
-        aria-label={own.label}
-        {...rest}
-      />
-    </LabelTooltip>
+    <Button
+      variant={own.variant ?? 'ghost'}
+      size={own.size ?? 'icon'}
+      class={cx('tevu-icon-button', own.class)}
+      aria-label={own.label}
+      {...rest}
+      ref={attach}
+    />
   );
 };

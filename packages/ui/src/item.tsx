@@ -1,6 +1,6 @@
 import { type ComponentProps, splitProps, type ValidComponent } from 'solid-js';
-import { Dynamic } from 'solid-js/web';
 import { cx } from './cx.ts';
+import { drawElement } from './draw-element.ts';
 import './item.css';
 
 export interface ItemGroupProps extends ComponentProps<'div'> {
@@ -24,29 +24,38 @@ export interface ItemProps
 
 /** A row: what it is about at its start, what can be done at its end. */
 export const Item = (props: ItemProps) => {
-  const [own, rest] = splitProps(props, ['as', 'size', 'class']);
-  return (
-    <Dynamic
-      component={own.as ?? 'div'}
-      type={own.as === 'button' ? 'button' : undefined}
-      data-slot="item"
-      data-size={own.size ?? 'default'}
-      {...rest}
-      class={cx('tevu-item', own.class)}
-    />
-  );
+  const [own, rest] = splitProps(props, ['as', 'size', 'class', 'children']);
+  const look = {
+    type: own.as === 'button' ? 'button' : undefined,
+    'data-slot': 'item',
+    get 'data-size'() {
+      return own.size ?? 'default';
+    },
+    get class() {
+      return cx('tevu-item', own.class);
+    },
+  };
+  return drawElement(own.as ?? 'div', look, rest, () => own.children);
+};
+
+const part = (name: string) => (props: ComponentProps<'span'>) => {
+  const [own, rest] = splitProps(props, ['class', 'children']);
+  const look = {
+    get class() {
+      return cx(name, own.class);
+    },
+  };
+  return drawElement('span', look, rest, () => own.children);
 };
 
 /** An icon or a face. */
-export const ItemMedia = (props: ComponentProps<'span'>) => <span {...props} class={cx('tevu-item-media', props.class)} />;
+export const ItemMedia = part('tevu-item-media');
 
-export const ItemContent = (props: ComponentProps<'span'>) => <span {...props} class={cx('tevu-item-content', props.class)} />;
+export const ItemContent = part('tevu-item-content');
 
-export const ItemTitle = (props: ComponentProps<'span'>) => <span {...props} class={cx('tevu-item-title', props.class)} />;
+export const ItemTitle = part('tevu-item-title');
 
-export const ItemDescription = (props: ComponentProps<'span'>) => (
-  <span {...props} class={cx('tevu-item-description', props.class)} />
-);
+export const ItemDescription = part('tevu-item-description');
 
 /** What stands at the end: a value, a switch, buttons. */
-export const ItemActions = (props: ComponentProps<'span'>) => <span {...props} class={cx('tevu-item-actions', props.class)} />;
+export const ItemActions = part('tevu-item-actions');

@@ -1,12 +1,14 @@
 import { Tooltip as KobalteTooltip } from '@kobalte/core/tooltip';
 import {
   type ComponentProps,
+  children,
   createContext,
   createRenderEffect,
   createSignal,
+  getOwner,
   type JSX,
   type ParentProps,
-  Show,
+  runWithOwner,
   splitProps,
   useContext,
   type ValidComponent,
@@ -17,14 +19,12 @@ import { Tooltip } from './tooltip.tsx';
 
 const sides = ['top', 'right', 'bottom', 'left'] as const;
 
-const RegisterTrigger = createContext<(element: HTMLElement) => void>(() => {});
-
-export interface LabelTooltipProps extends ParentProps {
+interface LabelTooltipOptions {
   /** What the tooltip says. */
-  content: JSX.Element;
-  placement?: ComponentProps<typeof KobalteTooltip>['placement'];
-  disabled?: boolean | undefined;
-  class?: string | undefined;
+  readonly content: JSX.Element;
+  readonly placement?: ComponentProps<typeof KobalteTooltip>['placement'];
+  readonly disabled?: boolean | undefined;
+  readonly class?: string | undefined;
 }
 
 interface TriggerHandlers {
@@ -62,45 +62,45 @@ const adopt = (element: HTMLElement, first: Event, content: () => JSX.Element) =
 };
 
 /**
- * Names the control inside it, which is a `LabelTooltipTrigger`. It opens on hover and on focus by keyboard; focus that
- * came from a press or from code opens nothing.
+ * Names an element in a tooltip, on hover and on focus by keyboard; focus that came from a press or from code opens nothing.
  *
  * A chat shows hundreds of small buttons, so the tooltip itself is made when the pointer or the focus first arrives.
  */
-export const LabelTooltip = (props: LabelTooltipProps) => {
-  const [first, setFirst] = createSignal<Event>();
+export const addLabelTooltip = (element: HTMLElement, options: LabelTooltipOptions): void => {
+  const owner = getOwner();
   const [open, setOpen] = createSignal(false);
   const [side, setSide] = createSignal<string>('top');
-  let trigger: HTMLElement | undefined;
-  const register = (element: HTMLElement): void => {
-    trigger = element;
-    element.addEventListener('pointerenter', setFirst, { once: true });
-    element.addEventListener('focus', setFirst, { once: true });
-  };
-  return (
-    <>
-      <RegisterTrigger.Provider value={register}>{props.children}</RegisterTrigger.Provider>
-      <Show when={trigger && first()}>
-        {(event) => (
-          <Tooltip
-            open={open()}
-            onOpenChange={(wanted) => setOpen(wanted && trigger?.matches(':hover, :focus-visible') === true)}
-            placement={props.placement ?? 'top'}
-            onCurrentPlacementChange={(placement) =>
-              setSide((current) => sides.find((name) => placement.startsWith(name)) ?? current)
-            }
-            disabled={props.disabled ?? false}
-          >
-            <KobalteTooltip.Trigger as={adopt(trigger!, event(), () => props.content)} />
-            <Tooltip.Content class={props.class} data-placement={side()}>
-              {props.content}
-            </Tooltip.Content>
-          </Tooltip>
-        )}
-      </Show>
-    </>
+  const view = (first: Event) => (
+    <Tooltip
+      open={open()}
+      onOpenChange={(wanted) => setOpen(wanted && element.matches(':hover, :focus-visible'))}
+      placement={options.placement ?? 'top'}
+      onCurrentPlacementChange={(placement) => setSide((current) => sides.find((name) => placement.startsWith(name)) ?? current)}
+      disabled={options.disabled ?? false}
+    >
+      <KobalteTooltip.Trigger as={adopt(element, first, () => options.content)} />
+      <Tooltip.Content class={options.class} data-placement={side()}>
+        {options.content}
+      </Tooltip.Content>
+    </Tooltip>
   );
+  const start = (first: Event): void => {
+    element.removeEventListener('pointerenter', start);
+    element.removeEventListener('focus', start);
+    runWithOwner(owner, () => children(() => view(first)));
+  };
+  element.addEventListener('pointerenter', start);
+  element.addEventListener('focus', start);
 };
+
+const RegisterTrigger = createContext<(element: HTMLElement) => void>(() => {});
+
+export interface LabelTooltipProps extends ParentProps<LabelTooltipOptions> {}
+
+/** Names the control inside it, which is a `LabelTooltipTrigger`. */
+export const LabelTooltip = (props: LabelTooltipProps) => (
+  <RegisterTrigger.Provider value={(element) => addLabelTooltip(element, props)}>{props.children}</RegisterTrigger.Provider>
+);
 
 interface LabelTooltipTriggerProps {
   as: ValidComponent;

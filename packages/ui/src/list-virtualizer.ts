@@ -3,6 +3,7 @@ import {
   measureElement,
   observeElementOffset,
   observeElementRect,
+  type Range,
   type Rect,
   type VirtualItem,
   Virtualizer,
@@ -75,6 +76,11 @@ export const createListVirtualizer = (options: ListVirtualizerOptions): ListVirt
   const scrollMargin = () => options.scrollMargin?.() ?? 0;
   const isVirtualized = () => options.count() > (options.staticLimit ?? 0);
 
+  /** Set while the view has jumped and the rows beyond its edges are still to come. */
+  let jumped = false;
+  let lastStart = 0;
+  const indexesFrom = (first: number, last: number) => Array.from({ length: last - first + 1 }, (_, place) => first + place);
+
   const coreOptions = () => {
     const all = !isVirtualized();
     return {
@@ -83,7 +89,6 @@ export const createListVirtualizer = (options: ListVirtualizerOptions): ListVirt
       getItemKey: (index: number) => options.rowKey(index),
       estimateSize: options.estimateSize,
       scrollMargin: scrollMargin(),
-      overscan: options.overscan ?? 4,
       anchorTo: options.anchorTo ?? ('start' as const),
       getScrollElement: () => options.scrollElement() ?? null,
       initialRect: FALLBACK_RECT,
@@ -101,8 +106,18 @@ export const createListVirtualizer = (options: ListVirtualizerOptions): ListVirt
         const index = instance.indexFromElement(row);
         return instance.itemSizeCache.get(options.rowKey(index)) ?? options.estimateSize(index);
       },
-      ...(all ? { rangeExtractor: ({ count }: { count: number }) => Array.from({ length: count }, (_, index) => index) } : {}),
-      onChange: () => publish(),
+      rangeExtractor: ({ startIndex, endIndex, count }: Range) => {
+        if (all) return indexesFrom(0, count - 1);
+        // While a scroll bar flies, every frame shows other rows: no time for any that cannot be seen.
+        jumped = Math.abs(startIndex - lastStart) > endIndex - startIndex;
+        lastStart = startIndex;
+        const overscan = jumped ? 0 : (options.overscan ?? 4);
+        return indexesFrom(Math.max(0, startIndex - overscan), Math.min(count - 1, endIndex + overscan));
+      },
+      onChange: ({ isScrolling }: { isScrolling: boolean }) => {
+        if (jumped && !isScrolling) core.setOptions(untrack(coreOptions));
+        publish();
+      },
     };
   };
 

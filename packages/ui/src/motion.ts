@@ -50,3 +50,13 @@ export const springKeyframes = (spring: Spring, frame: (progress: number) => Key
     return { ...frame(progress), offset };
   });
 };
+
+/** A spring as the easing of a transition that takes `response` seconds, so that the browser turns it round midway. */
+export const springEasing = (spring: Spring): string => {
+  const samples: number[] = [];
+  springKeyframes(spring, (progress) => {
+    samples.push(Number(progress.toFixed(4)));
+    return {};
+  });
+  return `linear(${samples.join(', ')})`;
+};

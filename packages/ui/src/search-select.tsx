@@ -1,7 +1,7 @@
 import { createSignal, createUniqueId, type JSX, Show } from 'solid-js';
 import { Combobox } from './combobox.tsx';
 import { cx } from './cx.ts';
-import { useField } from './field.tsx';
+import { OutsideField, useField } from './field.tsx';
 import { ChevronsUpDownIcon } from './icon.tsx';
 import { Popover } from './popover.tsx';
 import './search-select.css';
@@ -87,19 +87,21 @@ export const SearchSelect = <Option,>(props: SearchSelectProps<Option>) => {
         </Popover.Trigger>
       </Show>
       <Popover.Content class="tevu-search-select-content" mount={props.mount} aria-label={props['aria-label']}>
-        <Combobox
-          options={props.options}
-          value={props.value}
-          optionValue={props.optionValue}
-          optionTextValue={props.optionTextValue ?? props.label}
-          label={props['aria-label']}
-          onChange={(option) => {
-            setOpen(false);
-            props.onChange(option);
-          }}
-        >
-          {props.label}
-        </Combobox>
+        <OutsideField>
+          <Combobox
+            options={props.options}
+            value={props.value}
+            optionValue={props.optionValue}
+            optionTextValue={props.optionTextValue ?? props.label}
+            label={props['aria-label']}
+            onChange={(option) => {
+              setOpen(false);
+              props.onChange(option);
+            }}
+          >
+            {props.label}
+          </Combobox>
+        </OutsideField>
       </Popover.Content>
     </Popover>
   );

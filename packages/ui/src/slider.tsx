@@ -127,6 +127,7 @@ export const SliderField = (props: SliderFieldProps) => {
     <KobalteSlider
       class={cx('tevu-slider-field', props.class)}
       data-slot="slider-field"
+      aria-disabled={props.disabled ? 'true' : undefined}
       value={[props.value]}
       minValue={props.minValue ?? 0}
       maxValue={props.maxValue ?? 100}
@@ -145,9 +146,7 @@ export const SliderField = (props: SliderFieldProps) => {
       </Show>
       <KobalteSlider.Track class="tevu-slider-track">
         <KobalteSlider.Fill class="tevu-slider-fill" />
-        <KobalteSlider.Thumb class="tevu-slider-thumb" aria-valuetext={text(props.value)}>
-          <KobalteSlider.Input />
-        </KobalteSlider.Thumb>
+        <KobalteSlider.Thumb class="tevu-slider-thumb" aria-valuetext={text(props.value)} />
       </KobalteSlider.Track>
     </KobalteSlider>
   );

@@ -1,6 +1,6 @@
-import { type ComponentProps, splitProps, type ValidComponent } from 'solid-js';
-import { Dynamic } from 'solid-js/web';
+import { type ComponentProps, type JSX, mergeProps, splitProps, type ValidComponent } from 'solid-js';
 import { cx } from './cx.ts';
+import { drawElement } from './draw-element.ts';
 import './typography.css';
 
 export type TextTone = 'primary' | 'secondary' | 'muted' | 'danger' | 'success' | 'warning';
@@ -19,33 +19,30 @@ export interface TextProps extends WordsProps {
   variant?: 'caption' | 'label-sm' | 'label' | 'body-sm' | 'body' | undefined;
 }
 
-export const Text = (props: TextProps) => {
-  const [own, rest] = splitProps(props, ['as', 'variant', 'tone', 'truncate', 'class']);
-  return (
-    <Dynamic
-      component={own.as ?? 'span'}
-      class={cx('tevu-text', own.truncate && 'tevu-text-truncate', own.class)}
-      data-variant={own.variant ?? 'body-sm'}
-      data-tone={own.tone ?? 'primary'}
-      {...rest}
-    />
-  );
-};
-
 export interface HeadingProps extends WordsProps {
   /** 14, 16 or 18 px. */
   size?: 'sm' | 'md' | 'lg' | undefined;
 }
 
-export const Heading = (props: HeadingProps) => {
-  const [own, rest] = splitProps(props, ['as', 'size', 'tone', 'truncate', 'class']);
-  return (
-    <Dynamic
-      component={own.as ?? 'h2'}
-      class={cx('tevu-heading', own.truncate && 'tevu-text-truncate', own.class)}
-      data-size={own.size ?? 'md'}
-      data-tone={own.tone ?? 'primary'}
-      {...rest}
-    />
-  );
+const words = (name: string, as: ValidComponent, props: TextProps & HeadingProps): JSX.Element => {
+  const [own, rest] = splitProps(props, ['as', 'variant', 'size', 'tone', 'truncate', 'class', 'children']);
+  const look = {
+    get class() {
+      return cx(name, own.truncate && 'tevu-text-truncate', own.class);
+    },
+    get 'data-variant'() {
+      return own.variant;
+    },
+    get 'data-size'() {
+      return own.size;
+    },
+    get 'data-tone'() {
+      return own.tone ?? 'primary';
+    },
+  };
+  return drawElement(own.as ?? as, look, rest, () => own.children);
 };
+
+export const Text = (props: TextProps) => words('tevu-text', 'span', mergeProps({ variant: 'body-sm' } as const, props));
+
+export const Heading = (props: HeadingProps) => words('tevu-heading', 'h2', mergeProps({ size: 'md' } as const, props));

@@ -23,8 +23,12 @@ const SETTINGS = `
   PRAGMA journal_mode = WAL;
   PRAGMA synchronous = NORMAL;
   PRAGMA foreign_keys = ON;
+  -- In KiB. Queues and chats read their newest rows from all over the file, at every change.
+  PRAGMA cache_size = -32000;
   -- An erased memory must leave the file.
   PRAGMA secure_delete = ON;
+  -- In pages. A thread moves them into the file before there are so many; doing it here would stop the main loop.
+  PRAGMA wal_autocheckpoint = 10000;
 `;
 
 /** A connection with the settings that the main database needs, whatever its schema. */

@@ -1,10 +1,12 @@
 import { copyFile, mkdir, rename } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import type { Worker } from 'node:worker_threads';
 import type { Effect } from 'effect';
 import { causeHelpers } from '../effect-boundary.ts';
 import { createTevuLogger } from '../logger.ts';
 import { StoredStateFailure } from '../stored-state-failure.ts';
 import type { UpgradeProgress } from '../tevu-database-schema/migrate.ts';
+import { startCheckpoints } from './checkpoints.ts';
 import type { Connection } from './connection.ts';
 import { DatabaseCore } from './database-core.ts';
 import { takesLongToOpen, upgradeInWorker } from './upgrade-in-worker.ts';
@@ -15,6 +17,7 @@ const { io } = causeHelpers(StoredStateFailure);
 /** The main database as the services of the main process share it. */
 export class TevuDatabase extends DatabaseCore {
   #isUpgrading = false;
+  #checkpoints: Worker | null = null;
 
   override get connection(): Connection {
     if (this.#isUpgrading) throw new Error('The database is being upgraded.');
@@ -39,7 +42,14 @@ export class TevuDatabase extends DatabaseCore {
         }
       }
       this.connection.row('SELECT 1');
+      this.#checkpoints ??= startCheckpoints(this.userDataPath);
     });
+  }
+
+  override close(): void {
+    void this.#checkpoints?.terminate();
+    this.#checkpoints = null;
+    super.close();
   }
 
   /** Keeps the content that a state file of an older build has before it is imported. */

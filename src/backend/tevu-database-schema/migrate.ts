@@ -98,9 +98,10 @@ const createLatestDatabase = (
   });
 };
 
-const apply = (connection: Connection, { up, version }: SchemaMigration, migratedAt: string, spaceName: string): void => {
-  up(connection, migratedAt, spaceName);
-  connection.run('INSERT INTO schema_migrations (version, applied_at) VALUES (?, ?)', version, migratedAt);
+const apply = (connection: Connection, migration: SchemaMigration, migratedAt: string, spaceName: string): void => {
+  if ('tables' in migration) connection.execute(migration.tables);
+  else migration.up(connection, migratedAt, spaceName);
+  connection.run('INSERT INTO schema_migrations (version, applied_at) VALUES (?, ?)', migration.version, migratedAt);
 };
 
 const runMigration = (
@@ -110,27 +111,34 @@ const runMigration = (
   spaceName: string,
   before: ForeignKeyViolations,
 ): ForeignKeyViolations => {
+  const { disableForeignKeys, vacuumAfterCommit } = 'up' in migration ? migration : {};
   // SQLite ignores this switch inside a transaction.
-  if (migration.disableForeignKeys) connection.execute('PRAGMA foreign_keys = OFF');
+  if (disableForeignKeys) connection.execute('PRAGMA foreign_keys = OFF');
   try {
     const violations = connection.transaction(() => {
       apply(connection, migration, migratedAt, spaceName);
-      return assertForeignKeys(connection, before);
+      // New tables are empty, and the check reads every reference of the database.
+      return 'tables' in migration ? before : assertForeignKeys(connection, before);
     });
-    if (migration.vacuumAfterCommit) compact(connection, migration.version);
+    if (vacuumAfterCommit) compact(connection, migration.version);
     return violations;
   } catch (cause) {
     const message = `Tevu database migration to version ${migration.version} failed.`;
     logger.error(message, cause);
     throw new Error(message, { cause });
   } finally {
-    if (migration.disableForeignKeys) connection.execute('PRAGMA foreign_keys = ON');
+    if (disableForeignKeys) connection.execute('PRAGMA foreign_keys = ON');
   }
 };
 
-/** The step has committed, so a disk without room for this costs only space. */
+/** Gives freed space back to the disk. The step has committed, so a failure costs only that space. */
 const compact = (connection: Connection, version: number): void => {
   try {
+    const pages = connection.row(
+      'SELECT freelist_count AS free, page_count AS total FROM pragma_freelist_count, pragma_page_count',
+    );
+    // The whole file is written anew, which is not worth it for little.
+    if (pages === null || Number(pages.free) * 4 < Number(pages.total)) return;
     connection.execute('PRAGMA wal_checkpoint(TRUNCATE); VACUUM; PRAGMA wal_checkpoint(TRUNCATE);');
   } catch (failure) {
     logger.warn(`Tevu database migration to version ${version} succeeded, but VACUUM failed.`, failure);

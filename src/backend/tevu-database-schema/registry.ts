@@ -47,6 +47,7 @@ import { routineRunAnswered } from './migrations/53-routine-run-answered.ts';
 import { routineCheckHistory } from './migrations/54-routine-check-history.ts';
 import { projectFiles } from './migrations/55-project-files.ts';
 import { defaultSpace } from './migrations/56-default-space.ts';
+import { mailboxLookups } from './migrations/57-mailbox-lookups.ts';
 import type { SchemaMigration } from './schema-migration.ts';
 
 export const BASELINE_SCHEMA_VERSION = 8;
@@ -102,6 +103,7 @@ export const MIGRATIONS: readonly SchemaMigration[] = [
   routineCheckHistory,
   projectFiles,
   defaultSpace,
+  mailboxLookups,
 ];
 
 export const LATEST_SCHEMA_VERSION = BASELINE_SCHEMA_VERSION + MIGRATIONS.length - 1;

@@ -2,7 +2,8 @@ import type { Connection } from '../database/connection.ts';
 import { requiredStringColumn } from '../database/rows.ts';
 
 export const hasColumn = (connection: Connection, table: string, column: string): boolean =>
-  connection.row('SELECT 1 FROM pragma_table_info(?) WHERE name = ?', table, column) !== null;
+  // The extended form knows generated columns too.
+  connection.row('SELECT 1 FROM pragma_table_xinfo(?) WHERE name = ?', table, column) !== null;
 
 /** Adds the columns that are missing; a definition begins with the column's name. */
 export const addMissingColumns = (connection: Connection, table: string, definitions: readonly string[]): void => {

@@ -17,11 +17,10 @@ import {
   type Wire,
 } from '@tevu/contracts/ipc-endpoints/endpoint';
 import { isDynamicRecord } from '@tevu/contracts/runtime-values';
+import { LOCAL_SERVER_ID } from '@tevu/contracts/servers';
 import { carryReference } from '@tevu/contracts/user-errors';
 import { Effect } from 'effect';
 import { runCauseEffect } from '../../backend/effect-boundary.ts';
-
-export const LOCAL_SERVER_ID = 'local';
 
 /** Who sent a request, as the browser process reports it and never as the page says. */
 export interface RequestSender<Window = unknown> {
@@ -32,14 +31,16 @@ export interface RequestSender<Window = unknown> {
 
 type Result<T> = T | Promise<T> | Effect.Effect<T, unknown>;
 type Input<E> = [PayloadOf<E>] extends [undefined] ? [] : [payload: PayloadOf<E>];
+/** A handler without an answer may leave out the return. */
+type Output<E> = Result<[AnswerOf<E>] extends [undefined] ? void : AnswerOf<E>>;
 
 /** A plain function, or one for this computer and one for a joined server. The sender comes last. */
 export type Handler<E, Window> =
   E extends RequestEndpoint<'plain', unknown>
-    ? (...args: [...Input<E>, sender: RequestSender<Window>]) => Result<AnswerOf<E>>
+    ? (...args: [...Input<E>, sender: RequestSender<Window>]) => Output<E>
     : {
-        readonly local: (...args: [...Input<E>, sender: RequestSender<Window>]) => Result<AnswerOf<E>>;
-        readonly remote: (...args: [...Input<E>, serverId: string, sender: RequestSender<Window>]) => Result<AnswerOf<E>>;
+        readonly local: (...args: [...Input<E>, sender: RequestSender<Window>]) => Output<E>;
+        readonly remote: (...args: [...Input<E>, serverId: string, sender: RequestSender<Window>]) => Output<E>;
       };
 /** Exactly the open requests of a group: a missing handler, and one without decoders, fail the type check. */
 export type GroupHandlers<Group, Window = unknown> = { readonly [Key in RequestKey<Group>]: Handler<Group[Key], Window> };
@@ -62,7 +63,8 @@ export interface RequestDoorOptions<Window> {
   readonly isTrusted: (sender: RequestSender<Window>) => boolean;
   /** Which kinds of page the sender's window counts as; "any" need not be listed. */
   readonly callersOf: (window: Window) => readonly EndpointCaller[];
-  readonly activeServerId: () => string;
+  /** The server that the window shows: the active one, or a chat window's own. */
+  readonly shownServerId: (window: Window) => string;
   readonly observe?: CallObserver;
 }
 
@@ -132,7 +134,9 @@ export class RequestDoor<Window> {
     if (endpoint.scope === 'plain') return settle((handler as AnyHandler)(...input(wire.payload(value)), sender));
     const branches = handler as AnyBranches;
     const { serverId, payload } =
-      endpoint.scope === 'implicit' ? { serverId: this.#expectedServer(expected), payload: value } : scopedRequest(value);
+      endpoint.scope === 'implicit'
+        ? { serverId: this.#expectedServer(sender.window, expected), payload: value }
+        : scopedRequest(value);
     const args = input(wire.payload(payload));
     return settle(serverId === LOCAL_SERVER_ID ? branches.local(...args, sender) : branches.remote(...args, serverId, sender));
   }
@@ -146,12 +150,12 @@ export class RequestDoor<Window> {
     if (!passes) throw new Error('Rejected IPC request from another window.');
   }
 
-  /** A page that has seen another server than the active one must not reach the active one by accident. */
-  #expectedServer(expected: unknown): string {
-    const active = this.#options.activeServerId();
-    if (expected !== undefined && expected !== active)
+  /** A page that has seen another server than the one that its window shows now must not reach the new one by accident. */
+  #expectedServer(window: Window, expected: unknown): string {
+    const shown = this.#options.shownServerId(window);
+    if (expected !== undefined && expected !== shown)
       throw new Error('Rejected IPC request for a server that is no longer active.');
-    return active;
+    return shown;
   }
 }
 

@@ -9,10 +9,7 @@ interface OptimisticChoice<Value> {
 }
 
 /** A setting that shows a choice before it is saved; only the latest choice decides what stays on screen. */
-export const optimisticChoice = <Value extends string | boolean>(
-  initial: Value,
-  save: (value: Value) => Promise<Value>,
-): OptimisticChoice<Value> => {
+export const optimisticChoice = <Value>(initial: Value, save: (value: Value) => Promise<Value>): OptimisticChoice<Value> => {
   const [value, setValue] = createSignal<Value>(initial);
   const show = (next: Value): Value => setValue(() => next);
   let confirmed = initial;

@@ -1,3 +1,5 @@
+import { scopedAgentEvent } from '../agent-events.ts';
+import { decoder } from '../decoder-kit.ts';
 import { event, request } from './endpoint.ts';
 
 export const agentEndpoints = {
@@ -111,5 +113,5 @@ export const agentEndpoints = {
   openMessageLink: request('scoped', 'any'),
   pasteMessageLink: request('scoped', 'any'),
   getHostAnalytics: request('scoped', 'any'),
-  scopedEvent: event('any'),
+  scopedEvent: event('any', decoder(scopedAgentEvent, 'Invalid agent event.'), 'requestRuntimeSnapshot'),
 } as const;

@@ -33,6 +33,8 @@ export interface EventEndpoint<W = unknown> {
   readonly kind: 'event';
   readonly callers: readonly EndpointCaller[];
   readonly wire: W;
+  /** The group's request that tells the same state. It is asked when an event arrives that nobody can read. */
+  readonly rereadBy?: string;
 }
 export type Endpoint = RequestEndpoint | EventEndpoint;
 export type EndpointGroup = Readonly<Record<string, Endpoint>>;
@@ -51,9 +53,9 @@ export function request(scope: EndpointScope, callers: Callers, wire?: Wire<unkn
 }
 
 export function event(callers: Callers): EventEndpoint<undefined>;
-export function event<Value>(callers: Callers, value: Decoder<Value>): EventEndpoint<Decoder<Value>>;
-export function event(callers: Callers, value?: Decoder<unknown>): EventEndpoint {
-  return { kind: 'event', callers: callerList(callers), wire: value };
+export function event<Value>(callers: Callers, value: Decoder<Value>, rereadBy?: string): EventEndpoint<Decoder<Value>>;
+export function event(callers: Callers, value?: Decoder<unknown>, rereadBy?: string): EventEndpoint {
+  return { kind: 'event', callers: callerList(callers), wire: value, ...(rereadBy !== undefined && { rereadBy }) };
 }
 
 // biome-ignore lint/suspicious/noExplicitAny: any payload and answer make an open row

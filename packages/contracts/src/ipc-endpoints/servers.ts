@@ -1,24 +1,37 @@
-import { event, request } from './endpoint.ts';
+import { decodeInvitation, decodeInviteUrl, decodePendingInvite } from '../server-joining.ts';
+import {
+  decodeCancelledSelection,
+  decodeCommitServerSelection,
+  decodePrepareServerSelection,
+  decodeSelectionIntent,
+  decodeSelectionWish,
+  decodeServerId,
+} from '../server-selection.ts';
+import { decodeServer, decodeServers } from '../servers.ts';
+import { decodeScopedDirectMessage, decodeScopedDirectTyping, decodeScopedTeamPresence } from '../team-events.ts';
+import { decodeInvitePreview } from '../team-invitations.ts';
+import { decodeTeamPresenceSnapshot } from '../team-members.ts';
+import { decodeNothing, event, request } from './endpoint.ts';
 
 export const serversEndpoints = {
-  list: request('plain', 'any'),
-  select: request('plain', 'any'),
-  prepareSelectionIntent: request('plain', 'any'),
-  commitSelectionIntent: request('plain', 'any'),
-  cancelSelectionIntent: request('plain', 'any'),
+  list: request('plain', 'any', { payload: decodeNothing, answer: decodeServers }),
+  select: request('plain', 'any', { payload: decodeServerId, answer: decodeServers }),
+  prepareSelectionIntent: request('plain', 'any', { payload: decodeSelectionWish, answer: decodePrepareServerSelection }),
+  commitSelectionIntent: request('plain', 'any', { payload: decodeSelectionIntent, answer: decodeCommitServerSelection }),
+  cancelSelectionIntent: request('plain', 'any', { payload: decodeCancelledSelection, answer: decodeServers }),
   reorder: request('plain', 'any'),
   setMuted: request('plain', 'any'),
   setNotificationLevel: request('plain', 'any'),
-  join: request('plain', 'any'),
+  join: request('plain', 'any', { payload: decodeInvitation, answer: decodeServer }),
   addDirect: request('plain', 'any'),
-  previewInvite: request('plain', 'any'),
-  takePendingInvite: request('plain', 'any'),
+  previewInvite: request('plain', 'any', { payload: decodeInvitation, answer: decodeInvitePreview }),
+  takePendingInvite: request('plain', 'any', { payload: decodeNothing, answer: decodePendingInvite }),
   login: request('plain', 'any'),
   retryConnection: request('plain', 'any'),
   remove: request('plain', 'any'),
   refreshIdentity: request('plain', 'any'),
-  getPresence: request('implicit', 'any'),
-  getPresenceFor: request('query', 'any'),
+  getPresence: request('implicit', 'any', { payload: decodeNothing, answer: decodeTeamPresenceSnapshot }),
+  getPresenceFor: request('query', 'any', { payload: decodeNothing, answer: decodeTeamPresenceSnapshot }),
   listMembers: request('query', 'any'),
   updateMember: request('scoped', 'any'),
   removeMember: request('scoped', 'any'),
@@ -32,10 +45,10 @@ export const serversEndpoints = {
   sendDirectMessage: request('implicit', 'any'),
   markDirectRead: request('implicit', 'any'),
   setDirectTyping: request('implicit', 'any'),
-  event: event('any'),
-  invite: event('main'),
+  event: event('any', decodeServers, 'list'),
+  invite: event('main', decodeInviteUrl),
   addDirectPhase: event('any'),
-  scopedPresence: event('any'),
-  scopedDirectMessage: event('any'),
-  scopedDirectTyping: event('any'),
+  scopedPresence: event('any', decodeScopedTeamPresence),
+  scopedDirectMessage: event('any', decodeScopedDirectMessage),
+  scopedDirectTyping: event('any', decodeScopedDirectTyping),
 } as const;

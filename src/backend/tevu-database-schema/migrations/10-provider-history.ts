@@ -1,9 +1,9 @@
-import { creates, type SchemaMigration } from '../schema-migration.ts';
+import type { SchemaMigration } from '../schema-migration.ts';
 
 /** Imported provider history stands beside the conversation, never in its place: a page that fails halfway can be tried again. */
 export const providerHistory: SchemaMigration = {
   version: 10,
-  up: creates(`
+  tables: `
     CREATE TABLE IF NOT EXISTS provider_history_imports (
       session_id TEXT PRIMARY KEY NOT NULL,
       thread_id TEXT NOT NULL REFERENCES projection_threads (thread_id) ON DELETE CASCADE,
@@ -46,5 +46,5 @@ export const providerHistory: SchemaMigration = {
       ON provider_history_staging (session_id, turn_id, item_index, item_key);
     CREATE INDEX IF NOT EXISTS provider_history_staging_pending
       ON provider_history_staging (session_id, imported, turn_id, item_index);
-  `),
+  `,
 };

@@ -1,8 +1,8 @@
-import { creates, type SchemaMigration } from '../schema-migration.ts';
+import type { SchemaMigration } from '../schema-migration.ts';
 
 export const mcpServers: SchemaMigration = {
   version: 11,
-  up: creates(`
+  tables: `
     -- No checks: a part that cannot be read is reported to the person, not refused.
     CREATE TABLE IF NOT EXISTS projection_mcp_servers (
       mcp_server_id TEXT PRIMARY KEY NOT NULL,
@@ -21,5 +21,5 @@ export const mcpServers: SchemaMigration = {
       created_at TEXT NOT NULL,
       updated_at TEXT NOT NULL
     );
-  `),
+  `,
 };

@@ -1,9 +1,9 @@
-import { creates, type SchemaMigration } from '../schema-migration.ts';
+import type { SchemaMigration } from '../schema-migration.ts';
 
 /** The time at which this version was applied is the start of the usage count. */
 export const agentUsage: SchemaMigration = {
   version: 15,
-  up: creates(`
+  tables: `
     -- Insertion order counts. Rows are never deleted.
     CREATE TABLE IF NOT EXISTS agent_usage_records (
       agent_id TEXT NOT NULL,
@@ -34,5 +34,5 @@ export const agentUsage: SchemaMigration = {
       PRIMARY KEY (agent_id, activity_id)
     );
     CREATE INDEX IF NOT EXISTS agent_usage_activity_time ON agent_usage_activity (occurred_at);
-  `),
+  `,
 };

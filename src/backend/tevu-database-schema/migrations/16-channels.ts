@@ -1,9 +1,9 @@
-import { creates, type SchemaMigration } from '../schema-migration.ts';
+import type { SchemaMigration } from '../schema-migration.ts';
 
 /** Nothing cascades: the channel store deletes children before their parents. */
 export const channels: SchemaMigration = {
   version: 16,
-  up: creates(`
+  tables: `
     CREATE TABLE IF NOT EXISTS projection_channels (
       channel_id TEXT PRIMARY KEY NOT NULL,
       channel_json TEXT NOT NULL CHECK (json_valid(channel_json))
@@ -58,5 +58,5 @@ export const channels: SchemaMigration = {
       through_sequence INTEGER NOT NULL,
       PRIMARY KEY (channel_id, member_id)
     );
-  `),
+  `,
 };

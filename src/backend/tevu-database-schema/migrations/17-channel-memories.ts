@@ -1,8 +1,8 @@
-import { creates, type SchemaMigration } from '../schema-migration.ts';
+import type { SchemaMigration } from '../schema-migration.ts';
 
 export const channelMemories: SchemaMigration = {
   version: 17,
-  up: creates(`
+  tables: `
     CREATE TABLE IF NOT EXISTS projection_channel_memories (
       memory_id TEXT PRIMARY KEY NOT NULL,
       channel_id TEXT NOT NULL,
@@ -14,5 +14,5 @@ export const channelMemories: SchemaMigration = {
       updated_at TEXT NOT NULL,
       UNIQUE (channel_id, normalized_text)
     );
-  `),
+  `,
 };

@@ -1,9 +1,9 @@
-import { creates, type SchemaMigration } from '../schema-migration.ts';
+import type { SchemaMigration } from '../schema-migration.ts';
 
 /** Links of messenger chats to the threads in which agents answer them. */
 export const messagingLinks: SchemaMigration = {
   version: 18,
-  up: creates(`
+  tables: `
     CREATE TABLE IF NOT EXISTS projection_messaging_threads (
       link_id TEXT PRIMARY KEY NOT NULL,
       agent_id TEXT NOT NULL,
@@ -15,5 +15,5 @@ export const messagingLinks: SchemaMigration = {
       connection_id TEXT PRIMARY KEY NOT NULL,
       orchestrator_agent_id TEXT
     );
-  `),
+  `,
 };

@@ -1,9 +1,9 @@
-import { creates, type SchemaMigration } from '../schema-migration.ts';
+import type { SchemaMigration } from '../schema-migration.ts';
 
 /** Every change of an agent memory; outlives the memory. */
 export const agentMemoryJournal: SchemaMigration = {
   version: 20,
-  up: creates(`
+  tables: `
     CREATE TABLE IF NOT EXISTS agent_memory_journal (
       -- Page cursor of the history; never given twice.
       row_id INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -25,5 +25,5 @@ export const agentMemoryJournal: SchemaMigration = {
     CREATE INDEX IF NOT EXISTS agent_memory_journal_agent ON agent_memory_journal (agent_id, row_id);
     CREATE INDEX IF NOT EXISTS agent_memory_journal_memory ON agent_memory_journal (agent_id, memory_id);
     CREATE INDEX IF NOT EXISTS agent_memory_journal_reverts ON agent_memory_journal (reverts_entry_id);
-  `),
+  `,
 };

@@ -1,9 +1,9 @@
-import { creates, type SchemaMigration } from '../schema-migration.ts';
+import type { SchemaMigration } from '../schema-migration.ts';
 
 /** Side threads (tasks) of agents, beside their rows in projection_threads. */
 export const agentThreads: SchemaMigration = {
   version: 21,
-  up: creates(`
+  tables: `
     CREATE TABLE IF NOT EXISTS projection_agent_threads (
       thread_id TEXT PRIMARY KEY NOT NULL REFERENCES projection_threads (thread_id) ON DELETE CASCADE,
       agent_id TEXT NOT NULL,
@@ -22,5 +22,5 @@ export const agentThreads: SchemaMigration = {
     );
     CREATE INDEX IF NOT EXISTS agent_threads_agent ON projection_agent_threads (agent_id);
     CREATE INDEX IF NOT EXISTS agent_threads_legacy ON projection_agent_threads (legacy_task_id);
-  `),
+  `,
 };

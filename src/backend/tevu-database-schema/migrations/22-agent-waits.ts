@@ -1,8 +1,8 @@
-import { creates, type SchemaMigration } from '../schema-migration.ts';
+import type { SchemaMigration } from '../schema-migration.ts';
 
 export const agentWaits: SchemaMigration = {
   version: 22,
-  up: creates(`
+  tables: `
     CREATE TABLE IF NOT EXISTS agent_waits (
       wait_id TEXT PRIMARY KEY NOT NULL,
       agent_id TEXT NOT NULL,
@@ -17,5 +17,5 @@ export const agentWaits: SchemaMigration = {
     );
     CREATE INDEX IF NOT EXISTS agent_waits_agent ON agent_waits (agent_id);
     CREATE INDEX IF NOT EXISTS agent_waits_wake ON agent_waits (wake_delivery_id);
-  `),
+  `,
 };

@@ -1,8 +1,8 @@
-import { creates, type SchemaMigration } from '../schema-migration.ts';
+import type { SchemaMigration } from '../schema-migration.ts';
 
 export const messagePins: SchemaMigration = {
   version: 23,
-  up: creates(`
+  tables: `
     -- Insertion order counts.
     CREATE TABLE IF NOT EXISTS message_pins (
       -- An agent, a channel, or an agent and side thread joined by ":thread:".
@@ -12,5 +12,5 @@ export const messagePins: SchemaMigration = {
       pinned_at TEXT NOT NULL,
       PRIMARY KEY (owner_id, message_id)
     );
-  `),
+  `,
 };

@@ -1,9 +1,9 @@
-import { creates, type SchemaMigration } from '../schema-migration.ts';
+import type { SchemaMigration } from '../schema-migration.ts';
 
 /** Trees of work that agents hand to each other. */
 export const delegation: SchemaMigration = {
   version: 25,
-  up: creates(`
+  tables: `
     CREATE TABLE IF NOT EXISTS delegation_budget_requests (
       request_id TEXT PRIMARY KEY NOT NULL,
       idempotency_key TEXT NOT NULL,
@@ -45,5 +45,5 @@ export const delegation: SchemaMigration = {
       root_id TEXT PRIMARY KEY NOT NULL,
       cancelled_at TEXT NOT NULL
     );
-  `),
+  `,
 };

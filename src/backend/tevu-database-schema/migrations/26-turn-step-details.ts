@@ -1,9 +1,9 @@
-import { creates, type SchemaMigration } from '../schema-migration.ts';
+import type { SchemaMigration } from '../schema-migration.ts';
 
 /** Input and output of tool steps with secrets masked, dropped by age and space. */
 export const turnStepDetails: SchemaMigration = {
   version: 26,
-  up: creates(`
+  tables: `
     CREATE TABLE IF NOT EXISTS projection_turn_step_io (
       -- No reference: what a deleted thread leaves behind is swept later.
       thread_id TEXT NOT NULL,
@@ -22,5 +22,5 @@ export const turnStepDetails: SchemaMigration = {
       PRIMARY KEY (thread_id, turn_id, item_id)
     );
     CREATE INDEX IF NOT EXISTS turn_step_io_time ON projection_turn_step_io (created_at);
-  `),
+  `,
 };

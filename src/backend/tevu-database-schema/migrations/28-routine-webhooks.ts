@@ -1,4 +1,4 @@
-import { creates, type SchemaMigration } from '../schema-migration.ts';
+import type { SchemaMigration } from '../schema-migration.ts';
 
 /** projection_routine_webhooks and projection_channel_routine_webhooks. */
 const webhooksTable = (owner: 'agent' | 'channel', prefix: '' | 'channel_'): string => `
@@ -17,7 +17,7 @@ const webhooksTable = (owner: 'agent' | 'channel', prefix: '' | 'channel_'): str
 
 export const routineWebhooks: SchemaMigration = {
   version: 28,
-  up: creates(`
+  tables: `
     ${webhooksTable('agent', '')}
     ${webhooksTable('channel', 'channel_')}
 
@@ -43,5 +43,5 @@ export const routineWebhooks: SchemaMigration = {
     CREATE INDEX IF NOT EXISTS webhook_receipts_recent
       ON projection_webhook_receipts (owner_kind, routine_id, received_at DESC, receipt_id);
     CREATE INDEX IF NOT EXISTS webhook_receipts_received ON projection_webhook_receipts (received_at);
-  `),
+  `,
 };

@@ -1,8 +1,8 @@
-import { creates, type SchemaMigration } from '../schema-migration.ts';
+import type { SchemaMigration } from '../schema-migration.ts';
 
 export const browserProfiles: SchemaMigration = {
   version: 30,
-  up: creates(`
+  tables: `
     CREATE TABLE IF NOT EXISTS browser_profiles (
       profile_id TEXT PRIMARY KEY NOT NULL,
       name TEXT NOT NULL,
@@ -10,5 +10,5 @@ export const browserProfiles: SchemaMigration = {
       created_at TEXT NOT NULL,
       updated_at TEXT NOT NULL
     );
-  `),
+  `,
 };

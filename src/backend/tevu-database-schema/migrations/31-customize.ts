@@ -1,8 +1,8 @@
-import { creates, type SchemaMigration } from '../schema-migration.ts';
+import type { SchemaMigration } from '../schema-migration.ts';
 
 export const customize: SchemaMigration = {
   version: 31,
-  up: creates(`
+  tables: `
     CREATE TABLE IF NOT EXISTS customize_state (
       id INTEGER PRIMARY KEY CHECK (id = 1),
       revision INTEGER NOT NULL CHECK (revision >= 0),
@@ -34,5 +34,5 @@ export const customize: SchemaMigration = {
       deleted_at TEXT NOT NULL
     );
     CREATE INDEX IF NOT EXISTS customize_trash_deleted ON customize_trash (deleted_at);
-  `),
+  `,
 };

@@ -1,8 +1,8 @@
-import { creates, type SchemaMigration } from '../schema-migration.ts';
+import type { SchemaMigration } from '../schema-migration.ts';
 
 export const claudeProxy: SchemaMigration = {
   version: 32,
-  up: creates(`
+  tables: `
     CREATE TABLE IF NOT EXISTS claude_proxy_policies (
       account_id TEXT PRIMARY KEY NOT NULL,
       revision INTEGER NOT NULL CHECK (revision > 0),
@@ -16,5 +16,5 @@ export const claudeProxy: SchemaMigration = {
       CHECK ((mode = 'required' AND (endpoint_json IS NOT NULL OR (configured = 0 AND sealed_password IS NULL)))
         OR (mode = 'direct' AND endpoint_json IS NULL AND sealed_password IS NULL))
     );
-  `),
+  `,
 };

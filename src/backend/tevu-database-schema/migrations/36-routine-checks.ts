@@ -1,9 +1,9 @@
-import { creates, type SchemaMigration } from '../schema-migration.ts';
+import type { SchemaMigration } from '../schema-migration.ts';
 
 /** What a routine looks at before a scheduled run. */
 export const routineChecks: SchemaMigration = {
   version: 36,
-  up: creates(`
+  tables: `
     CREATE TABLE IF NOT EXISTS routine_checks (
       routine_id TEXT PRIMARY KEY NOT NULL REFERENCES projection_agent_routines (routine_id) ON DELETE CASCADE,
       check_json TEXT NOT NULL,
@@ -15,5 +15,5 @@ export const routineChecks: SchemaMigration = {
       updated_at TEXT NOT NULL
     );
     CREATE INDEX IF NOT EXISTS routine_checks_run ON routine_checks (pending_run_id);
-  `),
+  `,
 };

@@ -1,9 +1,9 @@
-import { creates, type SchemaMigration } from '../schema-migration.ts';
+import type { SchemaMigration } from '../schema-migration.ts';
 
 /** Agents that continue after the agent of a routine. */
 export const routineFlows: SchemaMigration = {
   version: 37,
-  up: creates(`
+  tables: `
     CREATE TABLE IF NOT EXISTS routine_flow_links (
       link_id TEXT PRIMARY KEY NOT NULL,
       routine_id TEXT NOT NULL REFERENCES projection_agent_routines (routine_id) ON DELETE CASCADE,
@@ -40,5 +40,5 @@ export const routineFlows: SchemaMigration = {
     CREATE INDEX IF NOT EXISTS routine_flow_steps_running ON routine_flow_steps (step_id) WHERE status = 'running';
     CREATE INDEX IF NOT EXISTS routine_flow_steps_changed ON routine_flow_steps (updated_at);
     CREATE INDEX IF NOT EXISTS routine_runs_changed ON projection_routine_runs (updated_at);
-  `),
+  `,
 };

@@ -1,8 +1,8 @@
-import { creates, type SchemaMigration } from '../schema-migration.ts';
+import type { SchemaMigration } from '../schema-migration.ts';
 
 export const workflows: SchemaMigration = {
   version: 38,
-  up: creates(`
+  tables: `
     CREATE TABLE IF NOT EXISTS workflows (
       workflow_id TEXT PRIMARY KEY NOT NULL,
       title TEXT NOT NULL,
@@ -50,5 +50,5 @@ export const workflows: SchemaMigration = {
     );
     CREATE INDEX IF NOT EXISTS workflow_versions_recent
       ON workflow_versions (workflow_id, created_at DESC, version_id DESC);
-  `),
+  `,
 };

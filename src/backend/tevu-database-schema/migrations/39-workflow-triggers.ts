@@ -1,8 +1,8 @@
-import { creates, type SchemaMigration } from '../schema-migration.ts';
+import type { SchemaMigration } from '../schema-migration.ts';
 
 export const workflowTriggers: SchemaMigration = {
   version: 39,
-  up: creates(`
+  tables: `
     CREATE TABLE IF NOT EXISTS workflow_triggers (
       workflow_id TEXT NOT NULL REFERENCES workflows (workflow_id) ON DELETE CASCADE,
       node_id TEXT NOT NULL,
@@ -28,5 +28,5 @@ export const workflowTriggers: SchemaMigration = {
       updated_at TEXT NOT NULL,
       PRIMARY KEY (workflow_id, node_id)
     );
-  `),
+  `,
 };

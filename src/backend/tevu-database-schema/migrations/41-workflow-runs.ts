@@ -1,8 +1,8 @@
-import { creates, type SchemaMigration } from '../schema-migration.ts';
+import type { SchemaMigration } from '../schema-migration.ts';
 
 export const workflowRuns: SchemaMigration = {
   version: 41,
-  up: creates(`
+  tables: `
     CREATE TABLE IF NOT EXISTS workflow_runs (
       run_id TEXT PRIMARY KEY NOT NULL,
       workflow_id TEXT NOT NULL REFERENCES workflows (workflow_id) ON DELETE CASCADE,
@@ -57,5 +57,5 @@ export const workflowRuns: SchemaMigration = {
     CREATE INDEX IF NOT EXISTS workflow_steps_delivery ON workflow_steps (delivery_id);
     CREATE INDEX IF NOT EXISTS workflow_steps_open
       ON workflow_steps (workflow_id) WHERE status IN ('running', 'approval');
-  `),
+  `,
 };

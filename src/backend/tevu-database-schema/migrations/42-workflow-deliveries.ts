@@ -1,8 +1,8 @@
-import { creates, type SchemaMigration } from '../schema-migration.ts';
+import type { SchemaMigration } from '../schema-migration.ts';
 
 export const workflowDeliveries: SchemaMigration = {
   version: 42,
-  up: creates(`
+  tables: `
     CREATE TABLE IF NOT EXISTS workflow_webhook_receipts (
       receipt_id TEXT PRIMARY KEY NOT NULL,
       workflow_id TEXT NOT NULL REFERENCES workflows (workflow_id) ON DELETE CASCADE,
@@ -27,5 +27,5 @@ export const workflowDeliveries: SchemaMigration = {
       sent_at TEXT,
       updated_at TEXT NOT NULL
     );
-  `),
+  `,
 };

@@ -1,9 +1,9 @@
-import { creates, type SchemaMigration } from '../schema-migration.ts';
+import type { SchemaMigration } from '../schema-migration.ts';
 
 /** Projects that members of the team share. */
 export const projects: SchemaMigration = {
   version: 44,
-  up: creates(`
+  tables: `
     CREATE TABLE IF NOT EXISTS projects (
       project_id TEXT PRIMARY KEY NOT NULL,
       name TEXT NOT NULL,
@@ -37,5 +37,5 @@ export const projects: SchemaMigration = {
       PRIMARY KEY (project_id, folder_id),
       UNIQUE (project_id, path)
     );
-  `),
+  `,
 };

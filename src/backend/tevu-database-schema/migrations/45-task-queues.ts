@@ -1,8 +1,8 @@
-import { creates, type SchemaMigration } from '../schema-migration.ts';
+import type { SchemaMigration } from '../schema-migration.ts';
 
 export const taskQueues: SchemaMigration = {
   version: 45,
-  up: creates(`
+  tables: `
     CREATE TABLE IF NOT EXISTS task_queues (
       queue_id TEXT PRIMARY KEY NOT NULL,
       host_id TEXT NOT NULL,
@@ -22,5 +22,5 @@ export const taskQueues: SchemaMigration = {
       state TEXT NOT NULL DEFAULT 'waiting'
     );
     CREATE INDEX IF NOT EXISTS task_queue_items_queue ON task_queue_items (queue_id);
-  `),
+  `,
 };

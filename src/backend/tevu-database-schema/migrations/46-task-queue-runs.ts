@@ -1,8 +1,8 @@
-import { creates, type SchemaMigration } from '../schema-migration.ts';
+import type { SchemaMigration } from '../schema-migration.ts';
 
 export const taskQueueRuns: SchemaMigration = {
   version: 46,
-  up: creates(`
+  tables: `
     CREATE TABLE IF NOT EXISTS task_queue_runs (
       run_id TEXT PRIMARY KEY NOT NULL,
       queue_id TEXT NOT NULL REFERENCES task_queues (queue_id),
@@ -33,5 +33,5 @@ export const taskQueueRuns: SchemaMigration = {
     );
     CREATE INDEX IF NOT EXISTS task_queue_attempts_run ON task_queue_attempts (run_id, item_id);
     CREATE INDEX IF NOT EXISTS task_queue_attempts_item ON task_queue_attempts (item_id);
-  `),
+  `,
 };

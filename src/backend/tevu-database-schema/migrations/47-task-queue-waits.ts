@@ -1,8 +1,8 @@
-import { creates, type SchemaMigration } from '../schema-migration.ts';
+import type { SchemaMigration } from '../schema-migration.ts';
 
 export const taskQueueWaits: SchemaMigration = {
   version: 47,
-  up: creates(`
+  tables: `
     CREATE TABLE IF NOT EXISTS task_queue_waits (
       wait_id TEXT PRIMARY KEY NOT NULL,
       attempt_id TEXT NOT NULL UNIQUE REFERENCES task_queue_attempts (attempt_id),
@@ -29,5 +29,5 @@ export const taskQueueWaits: SchemaMigration = {
       PRIMARY KEY (item_id, thread_id),
       UNIQUE (item_id, executor_id)
     );
-  `),
+  `,
 };

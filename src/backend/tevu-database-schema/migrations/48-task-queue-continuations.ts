@@ -1,9 +1,9 @@
-import { creates, type SchemaMigration } from '../schema-migration.ts';
+import type { SchemaMigration } from '../schema-migration.ts';
 
 /** The delivery that continues an attempt which waited for an event. */
 export const taskQueueContinuations: SchemaMigration = {
   version: 48,
-  up: creates(`
+  tables: `
     CREATE TABLE IF NOT EXISTS task_queue_continuation_deliveries (
       attempt_id TEXT PRIMARY KEY NOT NULL,
       message_id TEXT NOT NULL UNIQUE,
@@ -11,5 +11,5 @@ export const taskQueueContinuations: SchemaMigration = {
       FOREIGN KEY (attempt_id) REFERENCES task_queue_waits (attempt_id),
       FOREIGN KEY (attempt_id) REFERENCES task_queue_initial_deliveries (attempt_id)
     );
-  `),
+  `,
 };

@@ -1,8 +1,8 @@
-import { creates, type SchemaMigration } from '../schema-migration.ts';
+import type { SchemaMigration } from '../schema-migration.ts';
 
 export const taskQueueReceipts: SchemaMigration = {
   version: 49,
-  up: creates(`
+  tables: `
     CREATE TABLE IF NOT EXISTS task_queue_start_receipts (
       receipt_key TEXT PRIMARY KEY NOT NULL,
       run_id TEXT NOT NULL UNIQUE REFERENCES task_queue_runs (run_id),
@@ -26,5 +26,5 @@ export const taskQueueReceipts: SchemaMigration = {
       payload_hash TEXT NOT NULL,
       answer_json TEXT NOT NULL
     );
-  `),
+  `,
 };

@@ -1,9 +1,9 @@
-import { creates, type SchemaMigration } from '../schema-migration.ts';
+import type { SchemaMigration } from '../schema-migration.ts';
 
 /** Who started a run, and from which state of the queue. */
 export const taskQueueRunAuthors: SchemaMigration = {
   version: 50,
-  up: creates(`
+  tables: `
     CREATE TABLE IF NOT EXISTS task_queue_run_authors (
       run_id TEXT PRIMARY KEY NOT NULL REFERENCES task_queue_runs (run_id),
       receipt_key TEXT NOT NULL UNIQUE REFERENCES task_queue_start_receipts (receipt_key),
@@ -17,5 +17,5 @@ export const taskQueueRunAuthors: SchemaMigration = {
       executor_id TEXT NOT NULL,
       action_id TEXT NOT NULL
     );
-  `),
+  `,
 };

@@ -1,9 +1,9 @@
-import { creates, type SchemaMigration } from '../schema-migration.ts';
+import type { SchemaMigration } from '../schema-migration.ts';
 
 /** The chat message from which a run was started. */
 export const taskQueueChatSources: SchemaMigration = {
   version: 51,
-  up: creates(`
+  tables: `
     CREATE TABLE IF NOT EXISTS task_queue_run_chat_sources (
       run_id TEXT PRIMARY KEY NOT NULL REFERENCES task_queue_run_authors (run_id),
       agent_id TEXT NOT NULL,
@@ -13,5 +13,5 @@ export const taskQueueChatSources: SchemaMigration = {
       delivery_id TEXT NOT NULL,
       message_version TEXT NOT NULL
     );
-  `),
+  `,
 };

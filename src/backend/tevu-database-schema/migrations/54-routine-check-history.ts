@@ -1,9 +1,9 @@
-import { creates, type SchemaMigration } from '../schema-migration.ts';
+import type { SchemaMigration } from '../schema-migration.ts';
 
 /** Insertion order counts. */
 export const routineCheckHistory: SchemaMigration = {
   version: 54,
-  up: creates(`
+  tables: `
     CREATE TABLE IF NOT EXISTS routine_check_entries (
       entry_id TEXT PRIMARY KEY NOT NULL,
       routine_id TEXT NOT NULL REFERENCES projection_agent_routines (routine_id) ON DELETE CASCADE,
@@ -18,5 +18,5 @@ export const routineCheckHistory: SchemaMigration = {
       deferred_until TEXT
     );
     CREATE INDEX IF NOT EXISTS routine_check_entries_recent ON routine_check_entries (routine_id, at);
-  `),
+  `,
 };

@@ -1,8 +1,8 @@
-import { creates, type SchemaMigration } from '../schema-migration.ts';
+import type { SchemaMigration } from '../schema-migration.ts';
 
 export const projectFiles: SchemaMigration = {
   version: 55,
-  up: creates(`
+  tables: `
     CREATE TABLE IF NOT EXISTS project_events (
       project_id TEXT NOT NULL REFERENCES projects (project_id) ON DELETE CASCADE,
       rev INTEGER NOT NULL,
@@ -44,5 +44,5 @@ export const projectFiles: SchemaMigration = {
       agent_id TEXT NOT NULL,
       PRIMARY KEY (project_id, member_id, agent_id)
     );
-  `),
+  `,
 };

@@ -122,6 +122,7 @@ export default defineMessages('server', {
   'server.rail.addRemote': 'Add a server',
   'server.rail.hiddenServers': 'Hidden servers',
   'server.rail.hide': 'Hide',
+  'server.rail.label': 'Servers',
   'server.rail.leave': 'Leave',
   'server.rail.moved': 'Moved to place {position} of {total}',
   'server.rail.mute': 'Mute',
@@ -189,6 +190,7 @@ export default defineMessages('server', {
   'server.settings.unavailable': 'These settings are not available right now.',
   'server.settings.unavailableTitle': 'The settings could not be loaded',
   'server.status.steps': 'Steps',
+  'server.thisComputer': 'This computer',
   'server.update.dialog.offerTitle': 'Update {name} to tevu {version}',
   'server.update.dialog.progressTitle': 'Updating {name}…',
 });

@@ -1,0 +1,60 @@
+import { execFile } from 'node:child_process';
+import { findProgram } from './find-program.ts';
+
+/** Dialogs of the desktop itself, for what the browser has none for. The title and the proposed path are `argument 1` and `2`. */
+interface DialogProgram {
+  readonly program: string;
+  readonly chooseFolder: (title: string) => readonly string[];
+  readonly saveFile?: (title: string, path: string) => readonly string[];
+}
+
+const ZENITY: DialogProgram = {
+  program: 'zenity',
+  chooseFolder: (title) => ['--file-selection', '--directory', `--title=${title}`],
+  saveFile: (title, path) => ['--file-selection', '--save', '--confirm-overwrite', `--title=${title}`, `--filename=${path}`],
+};
+const KDIALOG: DialogProgram = {
+  program: 'kdialog',
+  chooseFolder: (title) => ['--title', title, '--getexistingdirectory', '.'],
+  saveFile: (title, path) => ['--title', title, '--getsavefilename', path],
+};
+const OSASCRIPT: DialogProgram = {
+  program: 'osascript',
+  chooseFolder: (title) => [
+    ...['on run arguments', 'POSIX path of (choose folder with prompt (item 1 of arguments))', 'end run'].flatMap((line) => [
+      '-e',
+      line,
+    ]),
+    title,
+  ],
+};
+const POWERSHELL: DialogProgram = {
+  program: 'powershell.exe',
+  chooseFolder: (title) => [
+    '-NoProfile',
+    '-STA',
+    '-Command',
+    `Add-Type -AssemblyName System.Windows.Forms
+[Console]::OutputEncoding = [Text.Encoding]::UTF8
+$dialog = New-Object Windows.Forms.FolderBrowserDialog
+$dialog.Description = [Text.Encoding]::UTF8.GetString([Convert]::FromBase64String('${Buffer.from(title).toString('base64')}'))
+if ($dialog.ShowDialog() -eq 'OK') { [Console]::Write($dialog.SelectedPath) }`,
+  ],
+};
+
+export const findDialogProgram = (): DialogProgram | null => {
+  if (process.platform === 'darwin') return OSASCRIPT;
+  if (process.platform === 'win32') return POWERSHELL;
+  const found = findProgram(process.env.XDG_CURRENT_DESKTOP?.includes('KDE') ? ['kdialog', 'zenity'] : ['zenity', 'kdialog']);
+  return found && (found === 'zenity' ? ZENITY : KDIALOG);
+};
+
+/** The chosen path, or null when the person chose none. */
+export const askForPath = (program: string, programArguments: readonly string[]): Promise<string | null> =>
+  new Promise((resolve, reject) => {
+    execFile(program, programArguments, (failure, output) => {
+      // all of them end with status 1 when the person cancels
+      if (failure && failure.code !== 1) reject(failure);
+      else resolve(output.replace(/\r?\n$/, '') || null);
+    });
+  });

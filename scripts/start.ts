@@ -1,0 +1,9 @@
+// Opens the application, and bundles it first when its sources changed.
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { build } from './build.ts';
+
+// the runtime's own cache is not for the programs that the application starts
+delete process.env.NODE_COMPILE_CACHE;
+const folder = await build();
+await import(pathToFileURL(join(folder, 'main', 'main.js')).href);

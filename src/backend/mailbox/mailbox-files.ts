@@ -1,0 +1,30 @@
+import type { Effect } from 'effect';
+import type { StoredAttachment } from './records.ts';
+
+export interface FileData {
+  readonly name: string;
+  readonly mimeType: string;
+  readonly bytes: Uint8Array;
+}
+export interface PrepareOptions {
+  readonly voiceRecording?: boolean;
+}
+
+interface FileFailure {
+  readonly cause?: unknown;
+}
+
+/**
+ * What the mailbox needs of the folder that keeps its files. Each file lies in a folder of its own and stays there: a draft
+ * that is sent changes its record only, so no file is ever on its way when the application ends.
+ */
+export interface MailboxFiles {
+  initialize(): Effect.Effect<void, FileFailure>;
+  prepareDrafts(
+    paths: readonly string[],
+    data: readonly FileData[],
+    options?: PrepareOptions,
+  ): Effect.Effect<readonly StoredAttachment[], FileFailure>;
+  /** Removes a file with what was made for it alone. Leaves everything outside its folder untouched. */
+  removeFile(path: string): Effect.Effect<void, FileFailure>;
+}

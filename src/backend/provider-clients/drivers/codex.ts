@@ -1,0 +1,35 @@
+import { randomUUID } from 'node:crypto';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { decodeRecord } from '@tevu/contracts/decoder-kit';
+import { isOneOf } from '@tevu/contracts/runtime-values';
+import { CodexAppServerClient } from '../codex-client.ts';
+import { cliPathEnvironment } from '../login-shell.ts';
+import { codexServerProfileArguments } from '../server-reads.ts';
+import type { ProviderDriver } from './driver.ts';
+
+const RESET_OUTCOMES = ['reset', 'nothingToReset', 'noCredit', 'alreadyRedeemed'] as const;
+
+export const codexDriver: ProviderDriver = {
+  id: 'codex',
+  createClient: (program, requestTimeoutMs, { processes, accountEnvironment, agentEnvironment, serverReads }) =>
+    new CodexAppServerClient({
+      executable: program.executable,
+      requestTimeoutMs,
+      processes,
+      environment: () => {
+        const own = { ...cliPathEnvironment(program), ...accountEnvironment };
+        return { ...own, ...agentEnvironment?.({ ...process.env, ...own }) };
+      },
+      argumentsAtStart: () => codexServerProfileArguments(serverReads?.() ?? null),
+    }),
+  signIn: { kind: 'browser' },
+  authState: (account) => (account ? { kind: account.type, email: account.email ?? null } : { kind: 'unknown' }),
+  signInFile: () => join(process.env.CODEX_HOME || join(homedir(), '.codex'), 'auth.json'),
+  resetUsage: (client) =>
+    client.request('account/rateLimitResetCredit/consume', { idempotencyKey: randomUUID() }, (value) => {
+      const { outcome } = decodeRecord(value, 'usage reset response');
+      if (!isOneOf(outcome, RESET_OUTCOMES)) throw new Error('Invalid usage reset outcome.');
+      return outcome;
+    }),
+};

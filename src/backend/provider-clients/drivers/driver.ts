@@ -1,0 +1,55 @@
+/** What the provider runtime must know of a provider: how its program is driven, and how one signs in to it. */
+import type { ProviderId } from '@tevu/contracts/agents';
+import type { AgentStatus } from '@tevu/contracts/provider-status';
+import type { Effect } from 'effect';
+import type { AccountReadResult, AgentProviderClient, ProviderClientOperationError } from '../contract.ts';
+import type { LocatedProgram } from '../program-detection.ts';
+import type { ProviderProcesses } from '../provider-processes.ts';
+import type { ServerReads } from '../server-reads.ts';
+
+export type ProviderAccount = AccountReadResult['account'];
+
+/** What the application gives to every client. A driver reads each member when it needs it, since most of them can change. */
+export interface ProviderClientContext {
+  readonly processes: ProviderProcesses;
+  /** Points the program at the folder of an added account; absent for the provider's own sign-in. */
+  readonly accountEnvironment?: Readonly<Record<string, string>>;
+  /** What to add to an environment for every agent, such as the sign-in to GitHub. */
+  readonly agentEnvironment?: (base: NodeJS.ProcessEnv) => NodeJS.ProcessEnv;
+  /** Null unless this computer is a server. */
+  readonly serverReads?: () => ServerReads | null;
+}
+
+/** Keeps a whole process to these folders. */
+export interface Confinement {
+  readonly writableRoots: readonly string[];
+}
+
+export type UsageResetOutcome = 'reset' | 'nothingToReset' | 'noCredit' | 'alreadyRedeemed';
+
+export interface ProviderDriver {
+  readonly id: ProviderId;
+  /** A client that is not started. A signed-out program must answer `requiresOpenaiAuth` beside its missing account. */
+  readonly createClient: (
+    program: LocatedProgram,
+    requestTimeoutMs: number,
+    context: ProviderClientContext,
+    confinement?: Confinement,
+  ) => AgentProviderClient;
+  /** A client for one generation without tools, where that differs. */
+  readonly createProfileClient?: (
+    program: LocatedProgram,
+    requestTimeoutMs: number,
+    context: ProviderClientContext,
+  ) => AgentProviderClient;
+  /** In the browser, as Codex does it, or through the program itself. */
+  readonly signIn: { readonly kind: 'browser' | 'program' };
+  /** The account as the status shows it. Null: the program needs none. */
+  readonly authState: (account: ProviderAccount) => AgentStatus['auth'];
+  /** Throws when agents cannot run on the account. */
+  readonly validateAccount?: (account: ProviderAccount) => void;
+  /** The file that changes when somebody signs in outside of the application. */
+  readonly signInFile?: () => string;
+  /** Spends one of the credits with which a person can end a usage limit early. */
+  readonly resetUsage?: (client: AgentProviderClient) => Effect.Effect<UsageResetOutcome, ProviderClientOperationError>;
+}

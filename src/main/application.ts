@@ -1,0 +1,47 @@
+import type { Page } from '@tevu/shell/page';
+import type { Shell } from '@tevu/shell/shell';
+import type { SafeStorageCipher } from '../backend/sealed-secrets.ts';
+import type { Services } from './areas.ts';
+import type { BuildInfo } from './build-info.ts';
+import type { ApplicationFolders } from './folders.ts';
+import type { PageDirectory } from './ipc/page-directory.ts';
+import type { PageEvents } from './ipc/page-events.ts';
+import type { RequestDoor } from './ipc/requests.ts';
+import type { LinkDelivery } from './life-cycle/link-delivery.ts';
+import type { ShutDown } from './life-cycle/shut-down.ts';
+import type { Teardown } from './life-cycle/teardown.ts';
+import type { ChatWindows } from './windows/chat-windows.ts';
+import type { MainWindow } from './windows/main-window.ts';
+import type { MessageBoxes } from './windows/message-box.ts';
+
+/** The windows, and what else the desktop offers. */
+export interface Desktop {
+  readonly shell: Shell;
+  readonly mainWindow: MainWindow;
+  readonly chatWindows: ChatWindows;
+  readonly messageBoxes: MessageBoxes;
+  /** Closes every window, once it is remembered where they stood. */
+  readonly close: () => Promise<void>;
+}
+
+/** What every area is built from, and may hold on to. */
+export interface Application {
+  readonly build: BuildInfo;
+  readonly folders: ApplicationFolders;
+  /** Built at first use, so areas need no order. Services that need each other read this when they work, not when they are built. */
+  readonly services: Services;
+  /** A promise, because services are built while the browser starts. */
+  readonly desktop: Promise<Desktop>;
+  /** The open pages, and as what each of them counts. */
+  readonly pages: PageDirectory;
+  /** Requests of the pages. */
+  readonly door: RequestDoor<Page>;
+  /** Events to the pages. */
+  readonly events: PageEvents;
+  readonly links: LinkDelivery;
+  readonly secrets: SafeStorageCipher;
+  readonly teardown: Teardown;
+  readonly shutDown: ShutDown;
+  /** Work that waits until the first window shows its page. */
+  readonly whenStarted: (work: () => unknown) => void;
+}

@@ -1,0 +1,58 @@
+/**
+ * The table of contents of the main process: every long-lived service by its name, how it is made, and who lets pages reach it.
+ * An area has one file in `areas/`. Keep the lines in the order of the alphabet.
+ */
+import type { TevuDatabase } from '../backend/database/tevu-database.ts';
+import type { LocalAccountSession } from '../backend/local-account/local-account-session.ts';
+import type { Preferences } from '../backend/preferences/preferences.ts';
+import type { JoinedServers } from '../backend/servers/joined-servers.ts';
+import type { ServerList } from '../backend/servers/server-list.ts';
+import type { Application } from './application.ts';
+import { buildAccount, registerAccount } from './areas/account.ts';
+import { registerApplication } from './areas/application.ts';
+import { buildDatabase } from './areas/database.ts';
+import { buildPreferences, registerPreferences } from './areas/preferences.ts';
+import { buildJoinedServers, buildServers, registerServers } from './areas/servers.ts';
+
+export interface Services {
+  readonly account: LocalAccountSession;
+  readonly database: TevuDatabase;
+  readonly joinedServers: JoinedServers;
+  readonly preferences: Preferences;
+  readonly servers: ServerList;
+}
+
+const builders: { readonly [Name in keyof Services]: (application: Application) => Services[Name] } = {
+  account: buildAccount,
+  database: buildDatabase,
+  joinedServers: buildJoinedServers,
+  preferences: buildPreferences,
+  servers: buildServers,
+};
+
+export const registrations: readonly ((application: Application) => void)[] = [
+  registerAccount,
+  registerApplication,
+  registerPreferences,
+  registerServers,
+];
+
+/** Each service is built when it is first asked for. */
+export const createServices = (application: () => Application): Services => {
+  const built = new Map<string, unknown>();
+  const underWay: string[] = [];
+  const build = (name: keyof Services): unknown => {
+    if (built.has(name)) return built.get(name);
+    if (underWay.includes(name))
+      throw new Error(`These services need each other to be built: ${[...underWay, name].join(', ')}.`);
+    underWay.push(name);
+    try {
+      built.set(name, builders[name](application()));
+    } finally {
+      underWay.pop();
+    }
+    return built.get(name);
+  };
+  const names = Object.keys(builders) as (keyof Services)[];
+  return Object.defineProperties({}, Object.fromEntries(names.map((name) => [name, { get: () => build(name) }]))) as Services;
+};

@@ -1,0 +1,23 @@
+import { join } from 'node:path';
+import { LocalAccountManager } from '../../backend/local-account/local-account.ts';
+import { LocalAccountSession } from '../../backend/local-account/local-account-session.ts';
+import type { Application } from '../application.ts';
+
+export const buildAccount = ({ folders }: Application): LocalAccountSession =>
+  new LocalAccountSession(new LocalAccountManager(join(folders.userData, 'local-account.json')));
+
+/** Without an account service a sign-in and a sign-out change nothing: the answer is the state as it is. */
+export const registerAccount = ({ door, events, services }: Application): void => {
+  const { account } = services;
+  const state = () => account.state();
+  door.register('auth', {
+    getState: state,
+    retry: state,
+    requestEmailCode: state,
+    verifyEmailCode: state,
+    updateName: (name) => account.updateName(name),
+    updateAvatar: (picture) => account.updateAvatar(picture),
+    logout: state,
+  });
+  account.subscribe((changed) => events.send('auth', 'changed', changed));
+};

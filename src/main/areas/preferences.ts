@@ -1,0 +1,19 @@
+import { createPreferences, type Preferences } from '../../backend/preferences/preferences.ts';
+import type { Application } from '../application.ts';
+
+export const buildPreferences = ({ folders }: Application): Preferences =>
+  createPreferences({
+    userDataPath: folders.userData,
+    systemLocale: Intl.DateTimeFormat().resolvedOptions().locale,
+    // the desktop behind a window can be neither shown nor blurred
+    supportsTransparentWindow: false,
+    agentIds: () => [],
+  });
+
+/** Every window follows a change, also one that was made in another window or by an agent. */
+export const registerPreferences = ({ events, services }: Application): void => {
+  const { appearance, interfaceSize, language } = services.preferences;
+  appearance.subscribe((preference) => events.send('app', 'appAppearancePreference', preference));
+  interfaceSize.subscribe((preference) => events.send('app', 'appInterfaceSizePreference', preference));
+  language.subscribe((preference) => events.send('app', 'appLanguagePreference', preference));
+};

@@ -1,0 +1,60 @@
+import { join } from 'node:path';
+import type { AppInfo } from '@tevu/contracts/app-records';
+import type { IpcEndpoints } from '@tevu/contracts/ipc-endpoints';
+import type { Page } from '@tevu/shell/page';
+import { openExternal } from '@tevu/shell/system-opener';
+import { legacyEnvValue } from '../../backend/environment.ts';
+import { readSetupState, writeSetupState } from '../../backend/setup-state.ts';
+import type { Application } from '../application.ts';
+import type { BuildInfo } from '../build-info.ts';
+import type { GroupHandlers } from './requests.ts';
+
+/** A server on this computer that takes the pages' analytics, for tests. */
+export const readAnalyticsCaptureUrl = (text = ''): string | null => {
+  const url = URL.parse(text.trim());
+  const isLocal = url?.protocol === 'http:' && ['127.0.0.1', 'localhost'].includes(url.hostname) && url.pathname === '/';
+  return isLocal ? url.origin : null;
+};
+
+const appInfo = ({ version, variant, commit, isPackaged }: BuildInfo): AppInfo => {
+  const analyticsCaptureUrl = readAnalyticsCaptureUrl(legacyEnvValue('TEVU_ANALYTICS_CAPTURE_URL'));
+  return {
+    name: 'Tevu',
+    version,
+    platform: process.platform === 'darwin' || process.platform === 'win32' ? process.platform : 'linux',
+    variant,
+    commit,
+    channel: isPackaged ? 'prod' : 'internal',
+    ...(analyticsCaptureUrl !== null && { analyticsCaptureUrl }),
+  };
+};
+
+export const appHandlers = ({ build, desktop, folders, services }: Application): GroupHandlers<IpcEndpoints['app'], Page> => {
+  const { agentDefaults, appearance, busyMessageMode, interfaceSize, language, questionAutoPick, readyTools } =
+    services.preferences;
+  const setupPath = join(folders.userData, 'setup.json');
+  return {
+    getAppInfo: () => appInfo(build),
+    getSetupState: () => readSetupState(setupPath),
+    saveSetup: (setup) => writeSetupState(setupPath, setup),
+    getQuestionAutoPick: () => questionAutoPick.get(),
+    setQuestionAutoPick: (preference) => questionAutoPick.set(preference),
+    getAppAppearancePreference: () => appearance.preference,
+    setAppAppearancePreference: (change) => appearance.set(change),
+    getAppInterfaceSizePreference: () => interfaceSize.preference,
+    setAppInterfaceSizePreference: (preference) => interfaceSize.set(preference),
+    getAppLanguagePreference: () => language.preference,
+    setAppLanguagePreference: (preference) => language.set(preference),
+    getAgentDefaults: () => agentDefaults.get(),
+    setAgentDefaults: (change) => agentDefaults.update((current) => ({ ...current, ...change })),
+    getBusyMessageMode: () => busyMessageMode.get(),
+    setBusyMessageMode: (preference) => busyMessageMode.set(preference),
+    getReadyToolSettings: () => readyTools.get(),
+    setReadyToolSettings: (change) => readyTools.update((current) => ({ ...current, ...change })),
+    openChatWindow: async (target) => {
+      const { chatWindows } = await desktop;
+      await chatWindows.open(target);
+    },
+    openUrl: (address) => openExternal(address),
+  };
+};

@@ -1,0 +1,93 @@
+/** Starts the application: first the browser, which takes longest, and the services while it starts. */
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { schemeOrigin } from '@tevu/contracts/custom-schemes';
+import { claimInstance } from '@tevu/shell/instance-lock';
+import { hasDisplay, startShell } from '@tevu/shell/shell';
+import { legacyEnvValue } from '../backend/environment.ts';
+import { createTevuLogger } from '../backend/logger.ts';
+import { buildInfo } from './build-info.ts';
+import { applicationFolders } from './folders.ts';
+import { chosenUserData } from './life-cycle/launches.ts';
+import { stopStuckExitAfterLimit } from './life-cycle/stuck-exit.ts';
+import { readSelfHostedSignalOrigin } from './pages/content-policy.ts';
+import type { RunningApplication } from './run-application.ts';
+import { removeClaudeCodeSessionEnvironment } from './start-up/agent-session-environment.ts';
+import { migrateLegacyBrowserPartitions, migrateLegacyProfileFiles, profileMigrationWarning } from './start-up/legacy-profile.ts';
+import { prepareGraphics } from './start-up/linux-graphics.ts';
+import { writeMainLog } from './start-up/main-log.ts';
+
+const logger = createTevuLogger('start');
+
+/** Written beside this program by the build. */
+const BUILD_FOLDER = join(import.meta.dirname, '..');
+
+const build = buildInfo();
+const launchArguments = process.argv.slice(2);
+const folders = applicationFolders(chosenUserData(launchArguments));
+
+const lock = await claimInstance(folders.userData, { arguments: launchArguments, workingDirectory: process.cwd() });
+if (!lock) process.exit(0);
+writeMainLog(folders.logs);
+stopStuckExitAfterLimit(folders.logs);
+removeClaudeCodeSessionEnvironment(process.env);
+
+const running = Promise.withResolvers<RunningApplication>();
+for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) {
+  process.on(signal, async () => {
+    const application = await running.promise;
+    application.quit();
+  });
+}
+
+const readSignalOrigins = (): string[] => {
+  try {
+    const origin = readSelfHostedSignalOrigin(legacyEnvValue('TEVU_AUTH_API_URL'), legacyEnvValue('TEVU_REMOTE_SIGNAL_URL'));
+    return origin === null ? [] : [origin];
+  } catch (failure) {
+    logger.error('Other computers cannot be reached through the account service.', failure);
+    return [];
+  }
+};
+const signalOrigins = readSignalOrigins();
+const debugPort = build.isPackaged ? undefined : process.env.TEVU_DEV_DEBUG_PORT;
+
+const graphics = prepareGraphics(folders, hasDisplay());
+const shell = startShell({
+  browser: process.env.TEVU_BROWSER ?? 'chromium',
+  profile: folders.browser,
+  windowClass: 'Tevu',
+  pageOrigins: [schemeOrigin('app')],
+  permissions: ['microphone', 'clipboard-write'],
+  pageScript: readFileSync(join(BUILD_FOLDER, 'bridge.js'), 'utf8'),
+  reachableHosts: signalOrigins.map((origin) => new URL(origin).hostname),
+  debugPort: debugPort ? Number(debugPort) : null,
+  onRequest: async (request) => {
+    const { answer } = await running.promise;
+    return answer(request);
+  },
+  onLeave: async (attempt) => {
+    const { leave } = await running.promise;
+    leave(attempt);
+  },
+  softwareDrawing: hasDisplay() && !graphics.hardwareAcceleration,
+  onOutput: graphics.hear,
+  log: (message, cause) => logger.warn(message, cause),
+});
+
+const { runApplication } = await import('./run-application.ts');
+const migration = await migrateLegacyProfileFiles(folders.userData);
+if (migration.error) logger.warn(profileMigrationWarning(migration.error));
+await migrateLegacyBrowserPartitions(folders.userData);
+running.resolve(
+  runApplication({
+    build,
+    folders,
+    graphics,
+    launchArguments,
+    lock,
+    shell,
+    signalOrigins,
+    pagesFolder: join(BUILD_FOLDER, 'pages'),
+  }),
+);

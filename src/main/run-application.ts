@@ -1,0 +1,180 @@
+import { schemeOrigin } from '@tevu/contracts/custom-schemes';
+import { safeBrowserUrl } from '@tevu/contracts/external-links';
+import type { InviteLinkOptions } from '@tevu/contracts/invitation-links';
+import { errorMessage } from '@tevu/contracts/user-errors';
+import type { InstanceLock } from '@tevu/shell/instance-lock';
+import type { Page } from '@tevu/shell/page';
+import type { LeaveAttempt, PageRequest, Shell } from '@tevu/shell/shell';
+import { openExternal } from '@tevu/shell/system-opener';
+import { runCauseEffect } from '../backend/effect-boundary.ts';
+import { legacyEnvValue } from '../backend/environment.ts';
+import { createTevuLogger } from '../backend/logger.ts';
+import { logDroppedEntries } from '../backend/logging/dropped-entries.ts';
+import { createSafeStorageCipher } from '../backend/sealed-secrets.ts';
+import type { Application } from './application.ts';
+import { createServices, registrations } from './areas.ts';
+import type { BuildInfo } from './build-info.ts';
+import type { ApplicationFolders } from './folders.ts';
+import { PageDirectory } from './ipc/page-directory.ts';
+import { PageEvents } from './ipc/page-events.ts';
+import { RequestDoor } from './ipc/requests.ts';
+import { findDeepLink, parseDeepLink } from './life-cycle/deep-links.ts';
+import { relaunchFor } from './life-cycle/launches.ts';
+import { LinkDelivery } from './life-cycle/link-delivery.ts';
+import { ShutDown } from './life-cycle/shut-down.ts';
+import { Teardown } from './life-cycle/teardown.ts';
+import { openDesktop } from './open-desktop.ts';
+import { openKeyring } from './start-up/keyring.ts';
+import type { Graphics } from './start-up/linux-graphics.ts';
+
+const logger = createTevuLogger('application');
+
+export interface ApplicationStart {
+  readonly build: BuildInfo;
+  readonly folders: ApplicationFolders;
+  readonly graphics: Graphics;
+  /** The folder of the built pages. */
+  readonly pagesFolder: string;
+  readonly launchArguments: readonly string[];
+  readonly lock: InstanceLock;
+  /** On its way while the services are built. */
+  readonly shell: Promise<Shell>;
+  readonly signalOrigins: readonly string[];
+}
+
+/** How the browser and the system reach the running application. */
+export interface RunningApplication {
+  readonly answer: (request: PageRequest) => unknown;
+  readonly leave: (attempt: LeaveAttempt) => void;
+  readonly quit: () => void;
+}
+
+export const runApplication = (start: ApplicationStart): RunningApplication => {
+  const { build, folders, lock } = start;
+  const report = (sentence: string) => (failure: unknown) => logger.error(sentence, failure);
+  logDroppedEntries(logger);
+
+  const { keyring, answered: keyringAnswered } = openKeyring(folders.userData);
+  const pages = new PageDirectory();
+  const started = Promise.withResolvers<void>();
+  let hasStarted = false;
+  const application: Application = {
+    build,
+    folders,
+    pages,
+    services: createServices(() => application),
+    desktop: start.shell.then((shell) => openDesktop(application, { ...start, shell })),
+    door: new RequestDoor<Page>({
+      isTrusted: ({ window, isMainFrame, origin }) => isMainFrame && origin === schemeOrigin('app') && pages.has(window),
+      callersOf: (page) => pages.rolesOf(page),
+      shownServerId: (page) => pages.ownServerOf(page) ?? application.services.servers.activeId,
+    }),
+    events: new PageEvents(pages),
+    links: new LinkDelivery({
+      present: () => present(),
+      send: (link) =>
+        link.kind === 'invite'
+          ? application.events.send('servers', 'invite', link.url)
+          : application.events.send('plugins', 'openListing', link.slug),
+    }),
+    secrets: createSafeStorageCipher({ userDataPath: folders.userData, keyring }),
+    teardown: new Teardown(),
+    shutDown: new ShutDown({
+      steps: [
+        () => start.graphics.end(),
+        async () => {
+          const desktop = await application.desktop;
+          await desktop.close();
+        },
+        () => application.door.stop(),
+        () => application.teardown.runAll(),
+        async () => {
+          const shell = await start.shell;
+          await shell.stop();
+        },
+        () => lock.release(),
+      ],
+    }),
+    whenStarted: (work) => void started.promise.then(work).catch(report('Work that began with the application failed.')),
+  };
+
+  const present = () =>
+    void application.desktop.then(({ mainWindow }) => mainWindow.present()).catch(report('The main window did not open.'));
+
+  const open = async (): Promise<void> => {
+    const { database, preferences } = application.services;
+    await runCauseEffect(preferences.load);
+    await runCauseEffect(database.initialize());
+    await keyringAnswered;
+    for (const register of registrations) register(application);
+    try {
+      application.door.assertComplete();
+    } catch (failure) {
+      logger.error('Some methods of the pages have no handler.', failure);
+    }
+    const { mainWindow } = await application.desktop;
+    start.graphics.begin();
+    await mainWindow.ensure();
+    // one careless service must not take the others and their agents along
+    process.on('uncaughtException', report('Something failed that nobody had expected.'));
+    hasStarted = true;
+    started.resolve();
+    logger.info('The application has started.', { milliseconds: Math.round(performance.now()) });
+  };
+
+  const accountAddress = URL.parse(legacyEnvValue('TEVU_AUTH_API_URL') ?? '');
+  const linkOptions: InviteLinkOptions = {
+    allowLocalDevelopmentApiUrl: !build.isPackaged,
+    selfHostedApiOrigin: accountAddress?.origin ?? null,
+  };
+  const followLink = (launchArguments: readonly string[]): void => {
+    const link = findDeepLink(launchArguments, linkOptions);
+    if (link) application.links.accept(link);
+  };
+  followLink(start.launchArguments);
+  lock.onLaunch((launch) => {
+    followLink(launch.arguments);
+    if (application.shutDown.hasBegun) relaunchFor(launch.arguments);
+    else if (hasStarted) present();
+  });
+
+  open().catch(async (failure) => {
+    logger.error('The application could not start.', failure);
+    await reportFailedStart(application, failure).catch(report('Nobody could be told.'));
+    await application.shutDown.quit(1);
+  });
+  start.shell.then(
+    async (shell) => {
+      const end = await shell.ended;
+      if (end.isExpected) return;
+      logger.error('The browser that draws the windows ended.', end);
+      await application.shutDown.quit(1);
+    },
+    () => {},
+  );
+
+  return {
+    answer: ({ page, document, channel, values }) =>
+      application.door.answer({ window: page, isMainFrame: true, origin: document.origin }, channel, values),
+    leave: ({ address, userGesture }) => {
+      if (!userGesture) return;
+      const link = parseDeepLink(address, linkOptions);
+      const outside = safeBrowserUrl(address);
+      if (link) application.links.accept(link);
+      else if (outside !== null) openExternal(outside).catch(report('The address was not opened.'));
+    },
+    quit: () => void application.shutDown.quit(),
+  };
+};
+
+/** The person learns why there is no window. */
+const reportFailedStart = async ({ desktop, services }: Application, failure: unknown): Promise<void> => {
+  const { messageBoxes, shell } = await desktop;
+  if (shell.isHeadless) return;
+  const { translate } = services.preferences.language;
+  await messageBoxes.ask({
+    title: translate('startup.failedTitle'),
+    detail: translate('startup.failedBody', { message: errorMessage(failure, 'unknown') }),
+    buttons: [translate('common.close')],
+  });
+};

@@ -1,0 +1,63 @@
+import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
+import { SecretStorage } from '@tevu/shell/secret-storage';
+import { createTevuLogger } from '../../backend/logger.ts';
+import type { SecureStringStorage } from '../../backend/sealed-secrets.ts';
+
+const logger = createTevuLogger('keyring');
+
+const DESKTOPS_WITH_KEYRING = new Set([
+  'COSMIC',
+  'Deepin',
+  'GNOME',
+  'KDE',
+  'MATE',
+  'Pantheon',
+  'UKUI',
+  'Unity',
+  'X-Cinnamon',
+  'XFCE',
+]);
+const SESSIONS_WITH_KEYRING = new Set(['cinnamon', 'deepin', 'gnome', 'mate', 'ubuntu', 'ukui']);
+
+/** Whether this Linux desktop has no keyring. To ask for one there could start services, or wait for an answer that never comes. */
+export const hasNoKeyring = (environment: NodeJS.ProcessEnv): boolean => {
+  for (const desktop of (environment.XDG_CURRENT_DESKTOP ?? '').split(':').map((name) => name.trim())) {
+    if (DESKTOPS_WITH_KEYRING.has(desktop)) return false;
+    if (desktop === 'LXQt') return true;
+  }
+  const session = environment.DESKTOP_SESSION ?? '';
+  if (SESSIONS_WITH_KEYRING.has(session) || session.includes('xfce')) return false;
+  if (session === 'kde4' || session === 'kde-plasma') return false;
+  const isFirstKde = environment.KDE_SESSION_VERSION === undefined;
+  if (session === 'kde') return isFirstKde;
+  if (environment.GNOME_DESKTOP_SESSION_ID !== undefined) return false;
+  if (environment.KDE_FULL_SESSION !== undefined) return isFirstKde;
+  return true;
+};
+
+/** A person may have to unlock the keyring first; the application opens meanwhile and has its secrets later. */
+const PATIENCE_MS = 3000;
+
+/** The computer's keyring, and the promise that it has answered or takes too long to wait for. */
+export const openKeyring = (userData: string): { readonly keyring: SecureStringStorage; readonly answered: Promise<void> } => {
+  let storage: SecretStorage | null = null;
+  const open = async (): Promise<void> => {
+    const isMissing = process.platform === 'linux' && hasNoKeyring(process.env);
+    storage = await SecretStorage.open({ keyFile: join(userData, 'keyring.key'), ...(isMissing && { keyring: null }) });
+  };
+  const opening = open().catch((failure) => logger.error('The keyring could not be asked.', failure));
+  const opened = (): SecretStorage => {
+    if (!storage) throw new Error('The keyring has not answered yet.');
+    return storage;
+  };
+  return {
+    keyring: {
+      isReady: () => storage !== null,
+      canEncrypt: () => opened().usesKeyring,
+      encrypt: (text) => opened().encrypt(text),
+      decrypt: (sealed) => opened().decrypt(sealed),
+    },
+    answered: Promise.race([opening, delay(PATIENCE_MS, undefined, { ref: false })]),
+  };
+};

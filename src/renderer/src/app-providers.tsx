@@ -1,0 +1,33 @@
+import type { ChatWindowTarget } from '@tevu/contracts/app-records';
+import type { ParentProps } from 'solid-js';
+import { AuthProvider } from './features/account/auth-context.tsx';
+import { ServersProvider } from './features/servers/servers-context.tsx';
+import { PlatformProvider } from './features/settings/platform-context.tsx';
+import { SettingsProvider } from './features/settings/settings-context.tsx';
+import { ServerSwitchProvider } from './features/window/server-switch-context.tsx';
+import { I18nProvider } from './i18n-context.tsx';
+import { nestedProviders } from './nested-providers.tsx';
+import { appPort } from './ports.ts';
+
+export interface WindowProps {
+  /** The page is a picture of itself: nothing in it works. */
+  readonly landingPreview?: boolean;
+  /** Messages between the members of a team are offered. */
+  readonly peopleEnabled?: boolean;
+  /** The one chat that the window is for. */
+  readonly chatWindow?: ChatWindowTarget | null;
+}
+
+/**
+ * What lives as long as the window, whichever server it shows. The order is that of their needs; Setup stands before Settings,
+ * and all others (ServerSettings, WindowPage, Layout, UiErrors, RemoteDesktop, Friends, Customize) after it.
+ */
+const WindowProviders = nestedProviders([AuthProvider, ServersProvider, SettingsProvider, ServerSwitchProvider]);
+
+export const AppProviders = (props: ParentProps<WindowProps>) => (
+  <I18nProvider port={appPort()}>
+    <PlatformProvider landingPreview={props.landingPreview} peopleEnabled={props.peopleEnabled} chatWindow={props.chatWindow}>
+      <WindowProviders>{props.children}</WindowProviders>
+    </PlatformProvider>
+  </I18nProvider>
+);

@@ -1,0 +1,14 @@
+import { Toaster } from '@tevu/ui/toaster.tsx';
+import { AppAccessGate } from './app-access-gate.tsx';
+import { AppProviders, type WindowProps } from './app-providers.tsx';
+import { ZoneBoundary } from './zone-boundary.tsx';
+
+/** The page of the main window and of every chat window. */
+export const App = (props: WindowProps) => (
+  <AppProviders {...props}>
+    <ZoneBoundary zone="window" centered onReload={() => location.reload()}>
+      <AppAccessGate />
+    </ZoneBoundary>
+    <Toaster />
+  </AppProviders>
+);

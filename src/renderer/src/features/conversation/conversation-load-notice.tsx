@@ -1,0 +1,50 @@
+import { createExitPresence } from '@tevu/ui/exit-presence.ts';
+import { motionDuration } from '@tevu/ui/motion.ts';
+import { Spinner } from '@tevu/ui/spinner.tsx';
+import { useText } from '@tevu/ui/text.tsx';
+import { createEffect, createSignal, onCleanup, Show } from 'solid-js';
+import { PartNotice } from '../../part-notice.tsx';
+import './conversation-load-notice.css';
+
+interface ConversationLoadNoticeProps {
+  /** Of the agent or the server. */
+  readonly name: string;
+  readonly loading: boolean;
+  readonly error: string | null;
+  readonly onRetry: () => void;
+}
+
+/** Covers a chat whose history comes for the first time, unless it comes at once. */
+export const ConversationLoadNotice = (props: ConversationLoadNoticeProps) => {
+  const { t } = useText();
+  const [isSlow, setSlow] = createSignal(false);
+  createEffect(() => {
+    if (!props.loading || props.error) return;
+    const timer = setTimeout(() => setSlow(true), motionDuration('--tevu-loading-indicator-delay', 400));
+    onCleanup(() => {
+      clearTimeout(timer);
+      setSlow(false);
+    });
+  });
+  const cover = createExitPresence(() => isSlow() || null, motionDuration('--tevu-duration-slow', 200));
+  return (
+    <Show
+      when={props.error}
+      fallback={
+        <Show when={cover.value()}>
+          <div class="conversation-cover" role="status" data-leaving={cover.leaving() ? '' : undefined}>
+            <Spinner size="lg" />
+            <p>{t('server.connection.loading', { name: props.name })}</p>
+          </div>
+        </Show>
+      }
+    >
+      <PartNotice
+        centered
+        text={t('server.connection.conversationFailed')}
+        action={t('server.connection.retry')}
+        onAction={() => props.onRetry()}
+      />
+    </Show>
+  );
+};

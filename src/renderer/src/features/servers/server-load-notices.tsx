@@ -1,0 +1,33 @@
+import { useText } from '@tevu/ui/text.tsx';
+import { Show } from 'solid-js';
+import { PartNotice } from '../../part-notice.tsx';
+import { useServers } from './servers-context.tsx';
+
+/** The window knows no server at all: the first list did not come. */
+export const ServersLoadNotice = () => {
+  const { t } = useText();
+  const { serversLoadFailed, refreshServers } = useServers();
+  return (
+    <Show when={serversLoadFailed()}>
+      <PartNotice
+        centered
+        text={t('server.connection.failedTitle')}
+        action={t('server.connection.retry')}
+        onAction={() => refreshServers().catch(() => {})}
+      />
+    </Show>
+  );
+};
+
+/** The workspace is there, but some of its panels are not. */
+export const ServerPanelLoadNotice = (props: { busy: boolean; onRetry: () => void }) => {
+  const { t } = useText();
+  return (
+    <PartNotice
+      text={t('server.connection.panelsFailed')}
+      action={t('server.connection.retry')}
+      busy={props.busy}
+      onAction={() => props.onRetry()}
+    />
+  );
+};

@@ -1,0 +1,31 @@
+import { ProductMark } from '@tevu/brand/product-mark.tsx';
+import { useText } from '@tevu/ui/text.tsx';
+import { For } from 'solid-js';
+import { serversPort } from '../../ports.ts';
+import { RailButton } from '../window/rail-button.tsx';
+import { serverDisplayName } from './server-name.ts';
+import './server-rail.css';
+import { useServers } from './servers-context.tsx';
+
+/** The servers down the left edge of the window. */
+export const WorkspaceServerRail = () => {
+  const text = useText();
+  const { servers } = useServers();
+  return (
+    <nav class="server-rail" aria-label={text.t('server.rail.label')}>
+      <For each={servers()}>
+        {(server) => (
+          <RailButton
+            label={serverDisplayName(server, text)}
+            isCurrent={server.active}
+            onClick={() => void serversPort().servers.select(server.id)}
+          >
+            <span class="server-mark">
+              <ProductMark plain />
+            </span>
+          </RailButton>
+        )}
+      </For>
+    </nav>
+  );
+};

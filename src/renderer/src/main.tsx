@@ -1,0 +1,10 @@
+import { chatWindowTarget } from '@tevu/contracts/chat-window-address';
+import '@tevu/ui/base.css';
+import { render } from 'solid-js/web';
+import { App } from './app.tsx';
+import { syncAppearance } from './appearance.ts';
+import { appPort } from './ports.ts';
+
+const chatWindow = chatWindowTarget(location.search);
+syncAppearance(appPort(), { windowGlass: chatWindow === null });
+render(() => <App peopleEnabled chatWindow={chatWindow} />, document.body);

@@ -1,0 +1,128 @@
+import { randomUUID } from 'node:crypto';
+import { once } from 'node:events';
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { json } from 'node:stream/consumers';
+import { setTimeout as delay } from 'node:timers/promises';
+import { stepsFor, type TurnScript, type TurnStep, words } from './scripted-turns.ts';
+
+interface InputItem {
+  readonly type: string;
+  readonly role?: string;
+  readonly content?: readonly { readonly text?: string }[];
+}
+export interface ModelRequest {
+  readonly model: string;
+  readonly input: readonly InputItem[];
+}
+
+const textOf = (item: InputItem | undefined): string => (item?.content ?? []).map(({ text = '' }) => text).join('\n');
+const isToolResult = ({ type }: InputItem): boolean => type.endsWith('_call_output');
+/** A model answers once for every tool that it uses, so a step that uses one ends the answer. */
+const usesTool = (step: TurnStep): boolean => 'run' in step || 'call' in step;
+
+/** The steps of the answer that is due: those behind as many tools as have answered since the message. */
+const dueSteps = (turns: readonly TurnScript[], input: readonly InputItem[]): readonly TurnStep[] => {
+  const asked = input.findLastIndex(({ role }) => role === 'user');
+  const answered = input.slice(asked).filter(isToolResult).length;
+  const steps = stepsFor(turns, textOf(input[asked]));
+  const ends = steps.flatMap((step, index) => (usesTool(step) ? [index + 1] : []));
+  return steps.slice(answered === 0 ? 0 : ends[answered - 1], ends[answered]);
+};
+
+/**
+ * A model that follows scripts, for real agent programs: it speaks the streamed Responses API on a free port of this computer.
+ *
+ *   await using model = await startModelServer([{ when: 'list', steps: [{ run: 'ls' }, { say: 'Done.' }] }]);
+ *   await writeFile(join(codexHome, 'config.toml'), model.codexConfiguration);
+ */
+export const startModelServer = async (turns: readonly TurnScript[] = []): Promise<ScriptedModelServer> => {
+  const server = new ScriptedModelServer(turns);
+  await server.listen();
+  return server;
+};
+
+export class ScriptedModelServer {
+  /** May be changed while it runs. */
+  turns: readonly TurnScript[];
+  readonly requests: ModelRequest[] = [];
+  readonly #server: Server;
+
+  constructor(turns: readonly TurnScript[]) {
+    this.turns = turns;
+    this.#server = createServer((request, response) => {
+      this.#answer(request, response).catch(() => response.destroy());
+    });
+  }
+
+  async listen(): Promise<void> {
+    this.#server.listen(0, '127.0.0.1');
+    await once(this.#server, 'listening');
+  }
+
+  get address(): string {
+    return `http://127.0.0.1:${(this.#server.address() as AddressInfo).port}/v1`;
+  }
+
+  /** `config.toml` for a `CODEX_HOME`, which also needs an `auth.json` with any `OPENAI_API_KEY`. */
+  get codexConfiguration(): string {
+    return `model = "gpt-6-luna"
+model_provider = "scripted"
+
+[model_providers.scripted]
+name = "Scripted"
+base_url = "${this.address}"
+wire_api = "responses"
+requires_openai_auth = true
+`;
+  }
+
+  async #answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    if (!request.url?.endsWith('/responses')) return void response.writeHead(404).end('{}');
+    const asked = (await json(request)) as ModelRequest;
+    this.requests.push(asked);
+    const steps = dueSteps(this.turns, asked.input);
+    const failure = steps.find((step) => 'fail' in step);
+    if (failure) return void response.writeHead(400).end(JSON.stringify({ error: { message: failure.fail } }));
+
+    response.writeHead(200, { 'content-type': 'text/event-stream' });
+    const send = (type: string, data: object) => response.write(`event: ${type}\ndata: ${JSON.stringify({ type, ...data })}\n\n`);
+    const id = randomUUID();
+    send('response.created', { response: { id } });
+    for (const step of steps) {
+      if ('stall' in step) return;
+      await sendStep(step, send);
+    }
+    const usage = { input_tokens: 100, input_tokens_details: { cached_tokens: 40 }, output_tokens: 20, total_tokens: 120 };
+    send('response.completed', { response: { id, usage } });
+    response.end();
+  }
+
+  async [Symbol.asyncDispose](): Promise<void> {
+    this.#server.closeAllConnections();
+    this.#server.close();
+  }
+}
+
+const sendStep = async (step: TurnStep, send: (type: string, data: object) => void): Promise<void> => {
+  const finish = (item: object) => send('response.output_item.done', { output_index: 0, item });
+  const call = (name: string, input: object) =>
+    finish({ type: 'function_call', id: `fc_${randomUUID()}`, call_id: randomUUID(), name, arguments: JSON.stringify(input) });
+
+  if ('say' in step) {
+    const item = { type: 'message', id: `msg_${randomUUID()}`, role: 'assistant' };
+    send('response.output_item.added', { output_index: 0, item: { ...item, content: [] } });
+    for (const delta of words(step.say)) {
+      if (step.everyMs) await delay(step.everyMs);
+      send('response.output_text.delta', { item_id: item.id, output_index: 0, content_index: 0, delta });
+    }
+    finish({ ...item, content: [{ type: 'output_text', text: step.say }] });
+  } else if ('think' in step) {
+    finish({ type: 'reasoning', id: `rs_${randomUUID()}`, summary: [{ type: 'summary_text', text: step.think }], content: [] });
+  } else if ('run' in step) {
+    const permission = step.because && { sandbox_permissions: 'require_escalated', justification: step.because };
+    call('exec_command', { cmd: step.run, ...permission });
+  } else if ('call' in step) {
+    call(step.call, step.with ?? {});
+  }
+};
