@@ -58,7 +58,9 @@ const addHistory = (database: TevuDatabase): void => {
   });
 };
 
-const withHistory = async (measure: (mailbox: MailboxStore, startMilliseconds: number) => number): Promise<number> => {
+const withHistory = async (
+  measure: (mailbox: MailboxStore, startMilliseconds: number) => number | Promise<number>,
+): Promise<number> => {
   const userDataPath = await mkdtemp(join(tmpdir(), 'tevu-bench-'));
   const database = new TevuDatabase({ userDataPath });
   try {
@@ -67,7 +69,7 @@ const withHistory = async (measure: (mailbox: MailboxStore, startMilliseconds: n
     const files = { initialize: () => Effect.void, prepareDrafts: () => Effect.succeed([]), removeFile: () => Effect.void };
     const mailbox = createMailboxStore({ database, files });
     await Effect.runPromise(mailbox.initialize());
-    return measure(mailbox, performance.now() - start);
+    return await measure(mailbox, performance.now() - start);
   } finally {
     database.close();
     await rm(userDataPath, { recursive: true });
@@ -75,24 +77,26 @@ const withHistory = async (measure: (mailbox: MailboxStore, startMilliseconds: n
 };
 
 /** The time that 95 of 100 runs stay under. */
-const slowMilliseconds = (runs: number, run: (number: number) => void): number => {
-  const times = Array.from({ length: runs }, (_, number) => {
+const slowMilliseconds = async (runs: number, run: (number: number) => unknown): Promise<number> => {
+  const times: number[] = [];
+  for (let number = 0; number < runs; number += 1) {
     const start = performance.now();
-    run(number);
-    return performance.now() - start;
-  });
+    await run(number);
+    times.push(performance.now() - start);
+  }
   return times.sort((one, other) => one - other)[Math.floor(runs * 0.95)] ?? Number.POSITIVE_INFINITY;
 };
 
-const send = (mailbox: MailboxStore, number: number): void => {
-  mailbox.enqueueNow({
-    sender: { kind: 'user' },
-    recipientAgentIds: [agent(number)],
-    text: TEXT,
-    typedInWindow: true,
-    idempotencyKey: `user-send:${randomUUID()}`,
-  });
-};
+const send = (mailbox: MailboxStore, number: number): Promise<unknown> =>
+  Effect.runPromise(
+    mailbox.enqueue({
+      sender: { kind: 'user' },
+      recipientAgentIds: [agent(number)],
+      text: TEXT,
+      typedInWindow: true,
+      idempotencyKey: `user-send:${randomUUID()}`,
+    }),
+  );
 
 export const scenarios: readonly Scenario[] = [
   {

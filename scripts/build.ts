@@ -1,6 +1,6 @@
 /**
- * Bundles the application when its sources changed: the main process, the bridge script and the pages. Every build has a folder
- * of its own, so that an application which is running keeps the files that it was started with.
+ * Bundles what changed of the application. Every bundle has a folder of its own, named after its sources, so that an application
+ * which is running keeps the files that it was started with.
  */
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
@@ -9,51 +9,74 @@ import { DatabaseSync } from 'node:sqlite';
 import { root } from './run.ts';
 
 const BUILDS = join(root, 'build');
-const SOURCES = ['package-lock.json', 'scripts/build.ts', 'scripts/bundle.ts', 'src', 'packages'];
 const LOCK_PATIENCE_MS = 300_000;
 
-/** Answers the folder of the build that belongs to the sources as they are now. It stays for as long as this process runs. */
-export const build = async (): Promise<string> => {
-  const folder = join(BUILDS, fingerprint());
-  if (hold(folder)) return folder;
+const EVERYWHERE = ['package-lock.json', 'scripts/build.ts', 'scripts/bundle.ts', 'packages/contracts'];
+const PARTS = {
+  main: ['src/main', 'src/backend', 'packages/i18n', 'packages/shell', 'packages/team-client'],
+  bridge: ['src/preload'],
+  pages: ['src/renderer', 'packages/brand', 'packages/i18n', 'packages/team-client', 'packages/ui', 'scripts/joined-icons.ts'],
+} as const;
+export type Part = keyof typeof PARTS;
+/** The folder of each bundle. */
+export type Build = Readonly<Record<Part, string>>;
+
+/** Answers the bundles of the sources as they are now. They stay for as long as this process runs. */
+export const build = async (): Promise<Build> => {
+  const folders = currentFolders();
+  if (missingParts(folders).length === 0) return folders;
   mkdirSync(BUILDS, { recursive: true });
-  // whoever comes second waits here, and then finds the build
+  // whoever comes second waits here, and then finds the bundles
   const lock = new DatabaseSync(join(BUILDS, 'lock'), { timeout: LOCK_PATIENCE_MS });
   try {
     lock.exec('BEGIN EXCLUSIVE');
-    if (!hold(folder)) {
-      removeUnused();
+    const missing = missingParts(folders);
+    if (missing.length > 0) {
       console.log('Building Tevu. This happens when its sources changed.');
+      removeUnused();
       const { bundle } = await import('./bundle.ts');
-      const unfinished = `${folder}.unfinished`;
-      await bundle(unfinished);
-      renameSync(unfinished, folder);
-      hold(folder);
+      await Promise.all(
+        missing.map(async (part) => {
+          const unfinished = `${folders[part]}.unfinished`;
+          await bundle[part](unfinished);
+          renameSync(unfinished, folders[part]);
+          hold(folders[part]);
+        }),
+      );
     }
-    return folder;
+    return folders;
   } finally {
     lock.close();
   }
 };
 
-/** False when there is no such build. */
-const hold = (folder: string): boolean => {
-  if (!existsSync(folder)) return false;
+const currentFolders = (): Build => {
+  const folderOf = (part: Part) => join(BUILDS, `${part}-${fingerprint([...EVERYWHERE, ...PARTS[part]])}`);
+  return { main: folderOf('main'), bridge: folderOf('bridge'), pages: folderOf('pages') };
+};
+
+/** Those that are there are held at once, before anybody could remove them. */
+const missingParts = (folders: Build): Part[] =>
+  (Object.keys(PARTS) as Part[]).filter((part) => {
+    const isMissing = !existsSync(folders[part]);
+    if (!isMissing) hold(folders[part]);
+    return isMissing;
+  });
+
+/** Keeps a bundle from being removed until this process ends. */
+const hold = (folder: string): void => {
   const mark = join(folder, `running-${process.pid}`);
   writeFileSync(mark, '');
   process.on('exit', () => rmSync(mark, { force: true }));
-  return true;
 };
 
-const fingerprint = (): string => {
+const fingerprint = (sources: readonly string[]): string => {
   const hash = createHash('sha256').update(process.version);
-  const add = (path: string): void => {
-    const { mtimeMs, size } = statSync(path);
-    hash.update(`${path} ${mtimeMs} ${size}\n`);
-  };
-  for (const source of SOURCES.map((name) => join(root, name))) {
-    if (statSync(source).isFile()) add(source);
-    else for (const path of filesIn(source)) add(path);
+  for (const source of sources.map((name) => join(root, name))) {
+    for (const path of statSync(source).isFile() ? [source] : filesIn(source)) {
+      const { mtimeMs, size } = statSync(path);
+      hash.update(`${path} ${mtimeMs} ${size}\n`);
+    }
   }
   return hash.digest('hex').slice(0, 16);
 };

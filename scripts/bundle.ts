@@ -1,15 +1,12 @@
-/** The three bundles of a build. Loaded only when there is something to build: the bundler takes a while to start. */
+/** How each bundle is made. Loaded only when there is something to build: the bundler takes a while to start. */
 import { execFileSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type BuildOptions, type Plugin, build as rolldown } from 'rolldown';
 import { build as vite } from 'vite';
 import type { BuildInfo } from '../src/main/build-info.ts';
+import type { Part } from './build.ts';
 import { root } from './run.ts';
-
-export const bundle = async (folder: string): Promise<void> => {
-  await Promise.all([bundleMainProcess(join(folder, 'main')), bundleBridge(folder), bundlePages(join(folder, 'pages'))]);
-};
 
 /** Packages that bring programs or native code, which they look for beside themselves. */
 const LEFT_OUTSIDE = ['sharp', '@anthropic-ai/claude-agent-sdk'];
@@ -34,7 +31,7 @@ const bundleBridge = (folder: string) =>
     input: join(root, 'src/preload/bridge.ts'),
     platform: 'browser',
     onLog: failWhenMissing,
-    output: { file: join(folder, 'bridge.js'), format: 'iife', minify: true },
+    output: { dir: folder, format: 'iife', minify: true },
   });
 
 const bundlePages = (folder: string) =>
@@ -81,4 +78,10 @@ const threads: Plugin = {
       return { code: result, map: null };
     },
   },
+};
+
+export const bundle: Readonly<Record<Part, (folder: string) => Promise<unknown>>> = {
+  main: bundleMainProcess,
+  bridge: bundleBridge,
+  pages: bundlePages,
 };

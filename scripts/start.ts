@@ -5,5 +5,6 @@ import { build } from './build.ts';
 
 // the runtime's own cache is not for the programs that the application starts
 delete process.env.NODE_COMPILE_CACHE;
-const folder = await build();
-await import(pathToFileURL(join(folder, 'main', 'main.js')).href);
+const { main, bridge, pages } = await build();
+const { start }: typeof import('../src/main/main.ts') = await import(pathToFileURL(join(main, 'main.js')).href);
+await start({ bridgeScript: join(bridge, 'bridge.js'), pagesFolder: pages });

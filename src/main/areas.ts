@@ -5,6 +5,8 @@
 import type { TevuDatabase } from '../backend/database/tevu-database.ts';
 import type { LocalAccountSession } from '../backend/local-account/local-account-session.ts';
 import type { Preferences } from '../backend/preferences/preferences.ts';
+import type { ProviderRuntimeHooks } from '../backend/provider-runtime/hooks.ts';
+import type { ProviderServices } from '../backend/provider-runtime/provider-services.ts';
 import type { JoinedServers } from '../backend/servers/joined-servers.ts';
 import type { ServerList } from '../backend/servers/server-list.ts';
 import type { Application } from './application.ts';
@@ -12,6 +14,7 @@ import { buildAccount, registerAccount } from './areas/account.ts';
 import { registerApplication } from './areas/application.ts';
 import { buildDatabase } from './areas/database.ts';
 import { buildPreferences, registerPreferences } from './areas/preferences.ts';
+import { buildProviderHooks, buildProviders, registerProviders } from './areas/providers.ts';
 import { buildJoinedServers, buildServers, registerServers } from './areas/servers.ts';
 
 export interface Services {
@@ -19,6 +22,8 @@ export interface Services {
   readonly database: TevuDatabase;
   readonly joinedServers: JoinedServers;
   readonly preferences: Preferences;
+  readonly providerHooks: ProviderRuntimeHooks;
+  readonly providers: ProviderServices;
   readonly servers: ServerList;
 }
 
@@ -27,6 +32,8 @@ const builders: { readonly [Name in keyof Services]: (application: Application) 
   database: buildDatabase,
   joinedServers: buildJoinedServers,
   preferences: buildPreferences,
+  providerHooks: buildProviderHooks,
+  providers: buildProviders,
   servers: buildServers,
 };
 
@@ -34,6 +41,7 @@ export const registrations: readonly ((application: Application) => void)[] = [
   registerAccount,
   registerApplication,
   registerPreferences,
+  registerProviders,
   registerServers,
 ];
 

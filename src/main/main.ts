@@ -1,6 +1,5 @@
 /** Starts the application: first the browser, which takes longest, and the services while it starts. */
 import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
 import { schemeOrigin } from '@tevu/contracts/custom-schemes';
 import { claimInstance } from '@tevu/shell/instance-lock';
 import { hasDisplay, startShell } from '@tevu/shell/shell';
@@ -19,27 +18,65 @@ import { writeMainLog } from './start-up/main-log.ts';
 
 const logger = createTevuLogger('start');
 
-/** Written beside this program by the build. */
-const BUILD_FOLDER = join(import.meta.dirname, '..');
-
-const build = buildInfo();
-const launchArguments = process.argv.slice(2);
-const folders = applicationFolders(chosenUserData(launchArguments));
-
-const lock = await claimInstance(folders.userData, { arguments: launchArguments, workingDirectory: process.cwd() });
-if (!lock) process.exit(0);
-writeMainLog(folders.logs);
-stopStuckExitAfterLimit(folders.logs);
-removeClaudeCodeSessionEnvironment(process.env);
-
-const running = Promise.withResolvers<RunningApplication>();
-for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) {
-  process.on(signal, async () => {
-    const application = await running.promise;
-    application.quit();
-  });
+export interface Bundles {
+  /** The file with the script that runs in every page before its own code. */
+  readonly bridgeScript: string;
+  /** The folder of the built pages. */
+  readonly pagesFolder: string;
 }
 
+export const start = async ({ bridgeScript, pagesFolder }: Bundles): Promise<void> => {
+  const build = buildInfo();
+  const launchArguments = process.argv.slice(2);
+  const folders = applicationFolders(chosenUserData(launchArguments));
+  const lock = await claimInstance(folders.userData, { arguments: launchArguments, workingDirectory: process.cwd() });
+  if (!lock) process.exit(0);
+
+  const running = Promise.withResolvers<RunningApplication>();
+  for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) {
+    process.on(signal, async () => {
+      const application = await running.promise;
+      application.quit();
+    });
+  }
+  writeMainLog(folders.logs);
+  stopStuckExitAfterLimit(folders.logs);
+  removeClaudeCodeSessionEnvironment(process.env);
+  if (!hasDisplay()) logger.info('There is no display, so the windows of Tevu stay invisible.');
+
+  const graphics = prepareGraphics(folders, hasDisplay());
+  const signalOrigins = readSignalOrigins();
+  const debugPort = build.isPackaged ? undefined : process.env.TEVU_DEV_DEBUG_PORT;
+  const shell = startShell({
+    browser: process.env.TEVU_BROWSER ?? 'chromium',
+    profile: folders.browser,
+    windowClass: 'Tevu',
+    pageOrigins: [schemeOrigin('app')],
+    permissions: ['microphone', 'clipboard-write'],
+    pageScript: readFileSync(bridgeScript, 'utf8'),
+    reachableHosts: signalOrigins.map((origin) => new URL(origin).hostname),
+    softwareDrawing: hasDisplay() && !graphics.hardwareAcceleration,
+    debugPort: debugPort ? Number(debugPort) : null,
+    onRequest: async (request) => {
+      const application = await running.promise;
+      return application.answer(request);
+    },
+    onLeave: async (attempt) => {
+      const application = await running.promise;
+      application.leave(attempt);
+    },
+    onOutput: graphics.hear,
+    log: (message, cause) => logger.warn(message, cause),
+  });
+
+  const { runApplication } = await import('./run-application.ts');
+  const migration = await migrateLegacyProfileFiles(folders.userData);
+  if (migration.error) logger.warn(profileMigrationWarning(migration.error));
+  await migrateLegacyBrowserPartitions(folders.userData);
+  running.resolve(runApplication({ build, folders, graphics, launchArguments, lock, shell, signalOrigins, pagesFolder }));
+};
+
+/** Services besides the application's own to which its pages may connect. */
 const readSignalOrigins = (): string[] => {
   try {
     const origin = readSelfHostedSignalOrigin(legacyEnvValue('TEVU_AUTH_API_URL'), legacyEnvValue('TEVU_REMOTE_SIGNAL_URL'));
@@ -49,45 +86,3 @@ const readSignalOrigins = (): string[] => {
     return [];
   }
 };
-const signalOrigins = readSignalOrigins();
-const debugPort = build.isPackaged ? undefined : process.env.TEVU_DEV_DEBUG_PORT;
-
-const graphics = prepareGraphics(folders, hasDisplay());
-const shell = startShell({
-  browser: process.env.TEVU_BROWSER ?? 'chromium',
-  profile: folders.browser,
-  windowClass: 'Tevu',
-  pageOrigins: [schemeOrigin('app')],
-  permissions: ['microphone', 'clipboard-write'],
-  pageScript: readFileSync(join(BUILD_FOLDER, 'bridge.js'), 'utf8'),
-  reachableHosts: signalOrigins.map((origin) => new URL(origin).hostname),
-  debugPort: debugPort ? Number(debugPort) : null,
-  onRequest: async (request) => {
-    const { answer } = await running.promise;
-    return answer(request);
-  },
-  onLeave: async (attempt) => {
-    const { leave } = await running.promise;
-    leave(attempt);
-  },
-  softwareDrawing: hasDisplay() && !graphics.hardwareAcceleration,
-  onOutput: graphics.hear,
-  log: (message, cause) => logger.warn(message, cause),
-});
-
-const { runApplication } = await import('./run-application.ts');
-const migration = await migrateLegacyProfileFiles(folders.userData);
-if (migration.error) logger.warn(profileMigrationWarning(migration.error));
-await migrateLegacyBrowserPartitions(folders.userData);
-running.resolve(
-  runApplication({
-    build,
-    folders,
-    graphics,
-    launchArguments,
-    lock,
-    shell,
-    signalOrigins,
-    pagesFolder: join(BUILD_FOLDER, 'pages'),
-  }),
-);

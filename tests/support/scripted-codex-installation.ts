@@ -2,6 +2,8 @@ import { chmod, mkdir, mkdtemp, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { CodexScenario } from './scripted-codex.ts';
 
+export type { CodexScenario } from './scripted-codex.ts';
+
 interface ReceivedLine {
   readonly pid: number;
   readonly method?: string;

@@ -385,7 +385,7 @@ class ScriptedCodex {
       return result!;
     } finally {
       this.#waiting.delete(id);
-      this.#notify('serverRequest/resolved', { threadId: turn.thread.id, requestId: id });
+      if (method !== 'item/tool/call') this.#notify('serverRequest/resolved', { threadId: turn.thread.id, requestId: id });
     }
   }
 }

@@ -61,3 +61,11 @@ const PREFIXED: readonly (readonly [string, ItemTypeRole])[] = [
 /** A kind that this build does not know counts for nothing. */
 export const conversationItemTypeRole = (itemType: string | undefined): ItemTypeRole =>
   EXACT.get(itemType) ?? PREFIXED.find(([prefix]) => itemType?.startsWith(prefix))?.[1] ?? NOTHING;
+
+/** The kinds that may make a chat unread, or be a latest answer, for a database to search: whole types, and how others begin. */
+export const itemTypesFor = (
+  purpose: 'unread' | 'latest',
+): { types: readonly (string | undefined)[]; prefixes: readonly string[] } => ({
+  types: [...EXACT].filter(([, kind]) => kind[purpose]).map(([type]) => type),
+  prefixes: PREFIXED.filter(([, kind]) => kind[purpose]).map(([prefix]) => prefix),
+});

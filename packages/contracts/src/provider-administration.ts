@@ -1,25 +1,30 @@
 /** Answers about sign-ins, accounts and programs of providers, from this computer or from a joined host. */
-import { isProviderId, type ProviderAccountId, type ProviderId, providerAccountId } from './agents.ts';
+import { isProviderId, type ProviderAccountId, type ProviderId, providerAccountId, providerId } from './agents.ts';
 import {
   anyRecord,
   anyText,
+  boolean,
   count,
   type Decoder,
   decodeRecord,
   decoder,
   either,
+  filled,
   identifier,
   list,
   literal,
+  merged,
   nullable,
   number,
   oneOf,
   optional,
   type Rule,
   record,
+  strictRecord,
   type TypeOf,
   text,
   when,
+  where,
 } from './decoder-kit.ts';
 import { INPUT_LIMITS } from './input-limits.ts';
 import { type HostProviderAccounts, PROVIDER_ACCOUNTS_LIMIT, providerAccountStatus } from './provider-status.ts';
@@ -82,6 +87,47 @@ const usageResets = decoder(
   'Invalid provider usage resets.',
 );
 export const decodeProviderUsageResets: Decoder<ProviderUsageReset[]> = (value) => knownProviders(usageResets(value));
+
+const accountOf = record({ provider: providerId, accountId: providerAccountId });
+export const decodeProviderAccountChoice: Decoder<TypeOf<typeof accountOf>> = decoder(accountOf, 'Invalid provider account.');
+
+export const USAGE_RESET_OUTCOMES = ['reset', 'nothingToReset', 'noCredit', 'alreadyRedeemed'] as const;
+export type UsageResetOutcome = (typeof USAGE_RESET_OUTCOMES)[number];
+export const decodeUsageResetOutcome: Decoder<UsageResetOutcome> = decoder(
+  oneOf(USAGE_RESET_OUTCOMES),
+  'Invalid usage reset outcome.',
+);
+
+// What a person does to the providers of this computer.
+
+export const decodeProviderChoice: Decoder<ProviderId> = decoder(providerId, 'Invalid provider.');
+
+const providerUse = strictRecord({ provider: providerId, on: boolean });
+export const parseProviderUseInput: Decoder<TypeOf<typeof providerUse>> = decoder(providerUse, 'Invalid provider use.');
+
+const providerRefresh = record({ automatic: boolean });
+export const decodeProviderRefresh: Decoder<TypeOf<typeof providerRefresh>> = decoder(
+  providerRefresh,
+  'Invalid provider refresh.',
+);
+
+const recoveryControl = record({ serverId: filled(256), provider: providerId, action: oneOf(['stop', 'resume']) });
+export interface ModelRecoveryControl extends TypeOf<typeof recoveryControl> {}
+export const decodeModelRecoveryControl: Decoder<ModelRecoveryControl> = decoder(recoveryControl, 'Invalid model recovery.');
+
+const recoveryResult = merged(
+  recoveryControl,
+  record({
+    /** Only this computer restarts providers for a page. */
+    outcome: oneOf(['applied', 'busy', 'unsupported']),
+    paused: boolean,
+  }),
+);
+export type ModelRecoveryResult = TypeOf<typeof recoveryResult>;
+export const decodeModelRecoveryResult: Decoder<ModelRecoveryResult> = decoder(
+  where(recoveryResult, ({ action, outcome, paused }) => outcome !== 'applied' || paused === (action === 'stop')),
+  'Invalid model recovery result.',
+);
 
 // The agent programs that the application downloads.
 

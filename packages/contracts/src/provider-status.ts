@@ -3,6 +3,8 @@ import { type ProviderAccountId, type ProviderId, providerAccountId, providerId 
 import {
   boolean,
   count,
+  type Decoder,
+  decoder,
   filled,
   finite,
   list,
@@ -84,6 +86,7 @@ const status = record({
 export interface AgentStatus extends TypeOf<typeof status> {}
 export const agentStatus: Rule<AgentStatus> = status;
 export const isAgentStatus: Predicate<AgentStatus> = status.is;
+export const decodeAgentStatus: Decoder<AgentStatus> = decoder(agentStatus, 'Invalid agent status.');
 
 const usageWindow = record({ usedPercent: finite, windowDurationMins: nullable(count), resetsAt: nullable(finite) });
 /** 100 percent and more is spent; `resetsAt` counts seconds. */

@@ -71,7 +71,10 @@ export const measureShell = async (browser: string): Promise<ShellFigures> => {
   });
   try {
     const startMilliseconds = performance.now() - start;
-    shell.schemes.handle(ORIGIN, () => ({ headers: { 'content-type': 'text/html' }, body: '<!doctype html><title>Speed</title>' }));
+    shell.schemes.handle(ORIGIN, () => ({
+      headers: { 'content-type': 'text/html' },
+      body: '<!doctype html><title>Speed</title>',
+    }));
     const windowStart = performance.now();
     const window = await openWindow(shell);
     const windowMilliseconds = performance.now() - windowStart;

@@ -66,7 +66,7 @@ export class Bridge {
 
   /** The document that can be spoken to, if the page has one now. */
   get document(): PageDocument | null {
-    return this.#document;
+    return this.#document?.gone ? null : this.#document;
   }
 
   async install(): Promise<void> {
@@ -79,8 +79,9 @@ export class Bridge {
 
   /** False when the page has no document that could hear it. */
   emit(channel: string, values: readonly unknown[]): boolean {
-    if (!this.#document) return false;
-    this.#post(this.#document, { kind: 'event', channel, values });
+    const { document } = this;
+    if (!document) return false;
+    this.#post(document, { kind: 'event', channel, values });
     return true;
   }
 

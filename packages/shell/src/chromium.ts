@@ -42,7 +42,8 @@ export class Chromium {
         const { code, signal } = await browser.ended;
         // an orderly end at the start means that the profile's earlier browser, left by a killed process, is still closing
         if (code !== 0 || performance.now() > patience) {
-          throw new Error(`${program} did not start (${signal ?? `status ${code}`}). ${browser.#output.trim()}`.trim());
+          const reason = [signal ?? (code === null ? '' : `status ${code}`), browser.#output.trim()].filter(Boolean).join(', ');
+          throw new Error(`The browser ${program} did not start: ${reason}`);
         }
         await delay(100);
       }
@@ -83,7 +84,13 @@ export class Chromium {
     const { pid } = this.#process;
     if (pid === undefined) return;
     if (process.platform === 'win32') spawnSync('taskkill', ['/pid', String(pid), '/t', '/f']);
-    else process.kill(-pid, 'SIGKILL');
+    else {
+      try {
+        process.kill(-pid, 'SIGKILL');
+      } catch {
+        // it has just ended
+      }
+    }
   }
 }
 

@@ -48,8 +48,8 @@ export function pageBoundsPart(
   listenLast('click', followLink);
   listenLast('auxclick', followLink);
 
-  const browserKeys = new Set(['KeyD', 'KeyH', 'KeyJ', 'KeyN', 'KeyO', 'KeyS', 'KeyT', 'KeyU']);
-  const browserKeysWithShift = new Set(['Delete', 'KeyA', 'KeyB', 'KeyD', 'KeyM', 'KeyN', 'KeyO', 'KeyT', 'KeyW']);
+  const browserKeys = new Set(['KeyD', 'KeyH', 'KeyJ', 'KeyN', 'KeyO', 'KeyP', 'KeyS', 'KeyT', 'KeyU']);
+  const browserKeysWithShift = new Set(['Delete', 'KeyA', 'KeyB', 'KeyD', 'KeyM', 'KeyN', 'KeyO', 'KeyP', 'KeyT', 'KeyW']);
   listenLast('keydown', (event) => {
     const isBrowserShortcut =
       event.code === 'F1' ||

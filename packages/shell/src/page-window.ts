@@ -2,7 +2,6 @@ import type { Bounds } from './bounds.ts';
 import type { ExtensionWindow } from './extension-api.ts';
 import type { Helper } from './helper.ts';
 import { Page, type PageOptions } from './page.ts';
-import type { PageDocument } from './page-document.ts';
 import type { DevToolsSession } from './pipe.ts';
 import type { WindowBounds } from './protocol.ts';
 import { Subscription } from './subscription.ts';
@@ -114,8 +113,8 @@ export class PageWindow extends Page {
     await this.#applyZoom();
   }
 
-  protected override arrive(document: PageDocument): void {
-    super.arrive(document);
+  protected override arrive(): void {
+    super.arrive();
     if (this.#zoom !== 1) this.#applyZoom().catch(() => {});
   }
 

@@ -1,3 +1,4 @@
+import { setTimeout as delay } from 'node:timers/promises';
 import { Bridge, type BridgeOptions, type BridgeRequest } from './bridge.ts';
 import type { PageDocument } from './page-document.ts';
 import type { PageScope } from './page-scope.ts';
@@ -8,8 +9,9 @@ import { Subscription } from './subscription.ts';
 /** How often a page is asked for a sign of life, and so how long it may be silent before it counts as hung. */
 const HANG_MILLISECONDS = 5000;
 
-/** How long a page may take to close by itself. */
-const CLOSE_MILLISECONDS = 2000;
+/** How often a page is told to close before its process is ended. */
+const CLOSE_TURNS = 10;
+const CLOSE_TURN_MILLISECONDS = 200;
 
 /** A page that begins to load another asks soon after whether it may go. */
 const NAVIGATION_MILLISECONDS = 1000;
@@ -39,6 +41,7 @@ export class Page {
   readonly #responsive = new Subscription<void>();
   readonly #closed = new Subscription<void>();
   #mayClose: (() => boolean) | null = null;
+  #isGuarded = false;
   #isClosing = false;
   #navigationStart = Number.NEGATIVE_INFINITY;
   #isAsked = false;
@@ -62,10 +65,13 @@ export class Page {
       ...options,
       onRequest: (request) => options.onRequest(this, request),
       onLeave: (address, userGesture) => options.onLeave(this, address, userGesture),
-      onDocument: (document) => this.arrive(document),
+      onDocument: () => this.arrive(),
     });
     session.on('Page.lifecycleEvent', ({ frameId, loaderId, name }) => {
-      if (frameId === id && name === 'load') this.#loaded.tell(loaderId);
+      if (frameId !== id || name !== 'load') return;
+      // the browser forgets what a page was allowed while it began
+      this.#holdClosing();
+      this.#loaded.tell(loaderId);
     });
     const noteNavigation = ({ frameId }: { readonly frameId: string }) => {
       if (frameId === id) this.#navigationStart = performance.now();
@@ -116,6 +122,7 @@ export class Page {
       this.onCrashed(() => next.tell()),
     ];
     try {
+      await this.#free();
       const { loaderId, errorText } = await this.session.send('Page.navigate', { url: address });
       if (errorText) throw new Error(`The page did not load: ${errorText}`);
       while (loaderId && !arrived.has(loaderId)) {
@@ -129,7 +136,7 @@ export class Page {
 
   /** Loads the page again, also when it crashed or hangs. */
   async reload(): Promise<void> {
-    if (this.#isHung) await this.session.send('Runtime.terminateExecution');
+    await this.#free();
     await this.session.send('Page.reload');
   }
 
@@ -141,21 +148,23 @@ export class Page {
   /** From now on a person can only close the page when `mayClose` says so. `close` asks nobody. */
   guardClosing(mayClose: (() => boolean) | null): void {
     this.#mayClose = mayClose;
-    if (this.document) this.#holdClosing(this.document);
+    this.#isGuarded = true;
+    this.#holdClosing();
   }
 
   /** Ends the page without asking anybody, also when it hangs. */
   async close(): Promise<void> {
-    if (this.#isClosed) return;
     this.#isClosing = true;
     const closed = new Promise<void>(this.#closed.subscribe);
-    const giveUp = setTimeout(() => {
-      this.session.send('Page.crash').catch(() => {});
-      this.session.send('Target.closeTarget', { targetId: this.id }).catch(() => {});
-    }, CLOSE_MILLISECONDS);
-    this.session.send('Page.close').catch(() => {});
-    await closed;
-    clearTimeout(giveUp);
+    // the browser overlooks a request that comes while an earlier one is being refused
+    for (let turn = 0; !this.#isClosed; turn++) {
+      if (turn < CLOSE_TURNS) this.session.send('Page.close').catch(() => {});
+      else {
+        this.session.send('Page.crash').catch(() => {});
+        this.session.send('Target.closeTarget', { targetId: this.id }).catch(() => {});
+      }
+      await Promise.race([closed, delay(CLOSE_TURN_MILLISECONDS)]);
+    }
   }
 
   /** What stands behind the page where it draws nothing, and until it draws: `#rrggbb`. */
@@ -190,7 +199,7 @@ export class Page {
     const { result: entries } = await this.session.send('Runtime.getProperties', { objectId: objectId!, ownProperties: true });
     const files = entries.filter(({ name }) => /^\d+$/.test(name)).map((entry) => entry.value!.objectId!);
     const found = await Promise.all(files.map((file) => this.session.send('DOM.getFileInfo', { objectId: file })));
-    return found.map(({ path }) => path);
+    return found.map(({ path }) => path).filter(Boolean);
   }
 
   async #call<Value>(
@@ -217,15 +226,15 @@ export class Page {
     this.#crashed.tell(crash);
   }
 
-  protected arrive(document: PageDocument): void {
+  protected arrive(): void {
     this.#isCrashed = false;
     this.#navigationStart = Number.NEGATIVE_INFINITY;
-    if (this.#mayClose) this.#holdClosing(document);
+    this.#holdClosing();
   }
 
   /** The browser lets a page refuse only after the person did something in it, so the call counts as that. */
-  #holdClosing(document: PageDocument): void {
-    document.call('holdClosing', this.#mayClose !== null, { userGesture: true }).catch(() => {});
+  #holdClosing(): void {
+    if (this.#isGuarded) this.document?.call('holdClosing', this.#mayClose !== null, { userGesture: true }).catch(() => {});
   }
 
   /** A page that only loads another, or the same again, may always do so. */
@@ -250,6 +259,11 @@ export class Page {
       this.#isHung = true;
       this.#hung.tell();
     });
+  }
+
+  /** Stops what a hung page is busy with: it could not even leave before. */
+  async #free(): Promise<void> {
+    if (this.#isHung) await this.session.send('Runtime.terminateExecution');
   }
 
   #hearLife(): void {

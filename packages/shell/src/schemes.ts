@@ -1,6 +1,6 @@
 import { buffer } from 'node:stream/consumers';
 import { type Body, type ByteSource, byteSource } from './byte-source.ts';
-import { type DevToolsSession, TargetGoneError } from './pipe.ts';
+import type { DevToolsSession } from './pipe.ts';
 import type { PausedRequest } from './protocol.ts';
 import type { TransferServer } from './transfer-server.ts';
 
@@ -78,13 +78,16 @@ export class Schemes {
   }
 
   async #settle(paused: PausedRequest): Promise<void> {
-    const { requestId } = paused;
     try {
       await this.#decide(paused);
     } catch (failure) {
-      if (failure instanceof TargetGoneError) return;
-      this.#log(`A page's request to ${new URL(paused.request.url).host} was not answered.`, failure);
-      await this.#browser.send('Fetch.failRequest', { requestId, errorReason: 'Failed' }).catch(() => {});
+      const end = this.#browser.send('Fetch.failRequest', { requestId: paused.requestId, errorReason: 'Failed' });
+      // a page that no longer waits for the answer is no failure
+      const isWaiting = await end.then(
+        () => true,
+        () => false,
+      );
+      if (isWaiting) this.#log(`A page's request to ${new URL(paused.request.url).host} was not answered.`, failure);
     }
   }
 

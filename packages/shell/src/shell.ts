@@ -79,18 +79,21 @@ export interface Shell {
 export const startShell = async (options: ShellOptions): Promise<Shell> => {
   const isHeadless = options.headless ?? !hasDisplay();
   const { pageOrigins, debugPort = null, reachableHosts = [], log = () => {} } = options;
-  const [browser, transfers] = await Promise.all([
-    Chromium.start(options.browser, {
-      profile: options.profile,
-      headless: isHeadless,
-      windowClass: options.windowClass,
-      reachableHosts,
-      debugPort,
-      softwareDrawing: options.softwareDrawing,
-      onOutput: options.onOutput,
-    }),
-    TransferServer.start(),
-  ]);
+  const transfers = await TransferServer.start();
+  const browser = await Chromium.start(options.browser, {
+    profile: options.profile,
+    headless: isHeadless,
+    windowClass: options.windowClass,
+    reachableHosts,
+    debugPort,
+  }).catch((failure: unknown) => {
+    transfers.stop();
+    throw failure;
+  });
+  const stop = async () => {
+    await browser.stop();
+    transfers.stop();
+  };
   const { pipe } = browser;
   const unsupported = unsupportedFeatures({
     isHeadless,
@@ -118,7 +121,10 @@ export const startShell = async (options: ShellOptions): Promise<Shell> => {
     pipe.browser.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
     windows.start(),
     displays.list(),
-  ]);
+  ]).catch(async (failure: unknown) => {
+    await stop();
+    throw failure;
+  });
   return {
     isHeadless,
     unsupported,
@@ -130,11 +136,9 @@ export const startShell = async (options: ShellOptions): Promise<Shell> => {
     clipboard,
     keepAwake: new KeepAwake(helper, unsupported),
     ended: browser.ended,
-    stop: async () => {
-      await browser.stop();
-      transfers.stop();
-    },
+    stop,
   };
 };
 
-export const hasDisplay = (): boolean => process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+export const hasDisplay = (): boolean =>
+  process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);

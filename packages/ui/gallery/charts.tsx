@@ -25,10 +25,10 @@ export default () => (
       <ChartLegend series={series} />
     </Specimen>
     <Specimen title="Lines, one with a gap">
-      <Chart label="Spent per day" kind="line" points={days} series={series} formatValue={dollars} />
+      <Chart label="Spent per day, as lines" kind="line" points={days} series={series} formatValue={dollars} />
     </Specimen>
     <Specimen title="Areas">
-      <Chart label="Spent per day" kind="area" points={days} series={series} formatValue={dollars} />
+      <Chart label="Spent per day, as areas" kind="area" points={days} series={series} formatValue={dollars} />
     </Specimen>
     <Specimen title="Nothing yet">
       <Chart label="Agents" points={[]} series={series.slice(0, 1)} />

@@ -1,11 +1,12 @@
 import { Button } from '@tevu/ui/button.tsx';
 import { ConfirmDialog } from '@tevu/ui/confirm-dialog.tsx';
 import { Dialog } from '@tevu/ui/dialog.tsx';
-import { TrashIcon } from '@tevu/ui/icon.tsx';
+import { CalendarIcon, HouseIcon, TrashIcon, UsersIcon } from '@tevu/ui/icon.tsx';
 import { DropdownMenu } from '@tevu/ui/menu.tsx';
+import { MotionTooltip } from '@tevu/ui/motion-tooltip.tsx';
 import { Popover } from '@tevu/ui/popover.tsx';
 import { Tooltip } from '@tevu/ui/tooltip.tsx';
-import { createSignal } from 'solid-js';
+import { createSignal, For } from 'solid-js';
 import { long, Row, Specimen } from './frame/specimen.tsx';
 
 const MoveAgent = () => {
@@ -78,6 +79,12 @@ const DeleteAgent = () => {
   );
 };
 
+const rail = [
+  ['Home', HouseIcon],
+  ['Everything that your agents have planned', CalendarIcon],
+  ['People', UsersIcon],
+] as const;
+
 export default () => (
   <>
     <Specimen title="Dialogs">
@@ -85,6 +92,19 @@ export default () => (
         <MoveAgent />
         <DeleteAgent />
       </Row>
+    </Specimen>
+    <Specimen title="One tooltip that travels">
+      <div style={{ display: 'grid', width: 'max-content' }}>
+        <For each={rail}>
+          {([label, Icon]) => (
+            <MotionTooltip content={label}>
+              <Button size="icon" variant="ghost" aria-label={label}>
+                <Icon />
+              </Button>
+            </MotionTooltip>
+          )}
+        </For>
+      </div>
     </Specimen>
     <Specimen title="Popover and tooltip">
       <Row>

@@ -18,7 +18,14 @@ export const LongList = (props: { count: number }) => {
     estimateSize: () => 60,
   });
   return (
-    <div ref={setScroller} id="long-list" style={{ height: '560px', 'max-width': '520px', overflow: 'auto' }}>
+    <section
+      ref={setScroller}
+      id="long-list"
+      aria-label="Agents"
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: its rows hold nothing that the focus could go to.
+      tabIndex={0}
+      style={{ height: '560px', 'max-width': '520px', overflow: 'auto' }}
+    >
       <div style={{ position: 'relative', height: `${list.getTotalSize()}px` }}>
         <For each={list.getVirtualItems()}>
           {(row) => (
@@ -41,7 +48,7 @@ export const LongList = (props: { count: number }) => {
           )}
         </For>
       </div>
-    </div>
+    </section>
   );
 };
 

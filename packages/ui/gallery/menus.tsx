@@ -1,5 +1,6 @@
 import { Button } from '@tevu/ui/button.tsx';
-import { CopyIcon, FolderIcon, PencilIcon, PinIcon, TrashIcon } from '@tevu/ui/icon.tsx';
+import { CopyIcon, EllipsisIcon, FolderIcon, PencilIcon, PinIcon, TrashIcon } from '@tevu/ui/icon.tsx';
+import { IconButton } from '@tevu/ui/icon-button.tsx';
 import { ContextMenu, DropdownMenu } from '@tevu/ui/menu.tsx';
 import { createSignal, For } from 'solid-js';
 import { long, Specimen } from './frame/specimen.tsx';
@@ -62,6 +63,16 @@ export default () => (
         </DropdownMenu.Trigger>
         <DropdownMenu.Content>
           <Items />
+        </DropdownMenu.Content>
+      </DropdownMenu>
+    </Specimen>
+    <Specimen title="Behind an icon">
+      <DropdownMenu placement="bottom-end">
+        <DropdownMenu.Trigger as={IconButton} label="More">
+          <EllipsisIcon />
+        </DropdownMenu.Trigger>
+        <DropdownMenu.Content>
+          <DropdownMenu.Item>Archive</DropdownMenu.Item>
         </DropdownMenu.Content>
       </DropdownMenu>
     </Specimen>

@@ -60,18 +60,24 @@ test('a search select finds an option anywhere in its text and starts afresh eac
   const [city, setCity] = createSignal<string | null>(null);
   show(() => <SearchSelect aria-label="City" options={cities} value={city()} onChange={setCity} label={String} />);
   const trigger = page.getByRole('button', { name: 'City' });
+  const search = page.getByRole('combobox');
   await userEvent.click(trigger);
+  await expect.element(search).toHaveFocus();
   await userEvent.keyboard('sao p{Enter}');
   expect(city()).toBe('São Paulo');
   await expect.element(trigger).toHaveFocus();
   await userEvent.keyboard('{ArrowDown}');
+  await expect.element(search).toHaveFocus();
   await expect.element(page.getByRole('option', { name: 'Newcastle' })).toBeVisible();
   await userEvent.keyboard('new{ArrowDown}{Enter}');
   expect(city()).toBe('Newcastle');
-  await userEvent.keyboard('{ArrowUp}nowhere');
+  await expect.element(trigger).toHaveFocus();
+  await userEvent.keyboard('{ArrowUp}');
+  await expect.element(search).toHaveFocus();
+  await userEvent.keyboard('nowhere');
   await expect.element(page.getByText('No matches')).toBeVisible();
   await userEvent.keyboard('{Enter}{Escape}');
-  await expect.element(page.getByRole('combobox')).not.toBeInTheDocument();
+  await expect.element(search).not.toBeInTheDocument();
   expect(city()).toBe('Newcastle');
 });
 
@@ -91,12 +97,15 @@ test('a switch turns by its words, by key and by dragging, and stays where a sho
   await userEvent.keyboard(' ');
   expect(isOn()).toBe(false);
   const track = document.querySelector('.tevu-switch-control') ?? document.body;
+  const thumb = document.querySelector<HTMLElement>('.tevu-switch-thumb');
+  const restsAt = (place: string) =>
+    expect.poll(() => thumb?.style.getPropertyValue('--tevu-switch-position'), { timeout: 10_000 }).toBe(place);
   await drag(track, 16);
+  await restsAt('1');
   expect(isOn()).toBe(true);
   await drag(track, -5);
+  await restsAt('1');
   expect(isOn()).toBe(true);
-  const thumb = document.querySelector<HTMLElement>('.tevu-switch-thumb');
-  await vi.waitFor(() => expect(thumb?.style.getPropertyValue('--tevu-switch-position')).toBe('1'));
 });
 
 test('seeking reports while it lasts and ends once; playback reports nothing', async () => {
@@ -119,8 +128,8 @@ test('seeking reports while it lasts and ends once; playback reports nothing', a
   expect(change).not.toHaveBeenCalled();
   const picture = document.querySelector('.tevu-seek-slider-picture') ?? document.body;
   await drag(picture, 100);
+  await expect.poll(() => end.mock.calls.length, { timeout: 10_000 }).toBe(1);
   expect(change).toHaveBeenCalled();
-  expect(end).toHaveBeenCalledOnce();
   const thumb = page.getByRole('slider', { name: 'Position' });
   (thumb.element() as HTMLElement).focus();
   const before = time();

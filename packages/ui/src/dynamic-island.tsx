@@ -170,7 +170,6 @@ export const DynamicIsland = (props: DynamicIslandProps) => {
             type="button"
             class="dynamic-island-compact"
             aria-expanded={expanded()}
-            aria-label={props.label}
             onClick={(event) => {
               const reason = event.detail === 0 ? 'keyboard' : 'pointer';
               if (reason === 'keyboard' || props.pointerToggle !== false) {
@@ -178,6 +177,7 @@ export const DynamicIsland = (props: DynamicIslandProps) => {
               }
             }}
           >
+            <span class="tevu-visually-hidden">{props.label}</span>
             <span class="dynamic-island-content" data-side="leading">
               {props.compactLeading}
             </span>

@@ -13,7 +13,12 @@ export const takePicture = (element: HTMLElement, host: Element): HTMLElement | 
   const originals = [element, ...element.querySelectorAll('*')];
   const picture = element.cloneNode(true) as HTMLElement;
   const copies = [picture, ...picture.querySelectorAll('*')];
-  for (const copy of copies) if (!(copy instanceof SVGElement)) copy.removeAttribute('id');
+  for (const copy of copies) {
+    if (copy instanceof SVGElement) continue;
+    copy.removeAttribute('id');
+    // Radio buttons of one name turn each other off.
+    copy.removeAttribute('name');
+  }
   for (const name of ['data-expanded', 'data-closed', 'role']) picture.removeAttribute(name);
   picture.setAttribute('data-picture', '');
   picture.setAttribute('aria-hidden', 'true');

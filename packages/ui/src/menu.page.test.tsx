@@ -1,4 +1,5 @@
 import type {} from '@vitest/browser-playwright';
+import { createSignal } from 'solid-js';
 import { render } from 'solid-js/web';
 import { afterEach, expect, test, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
@@ -117,4 +118,32 @@ test('a context menu opens at the pointer and its picture cannot be pressed or r
   expect(picture?.inert).toBe(true);
   expect(picture?.querySelector('[id]')).toBeNull();
   await vi.waitFor(() => expect(pictures()).toHaveLength(0));
+});
+
+test('a press beside a menu only closes it, and its caller may keep the focus', async () => {
+  const pressed = vi.fn();
+  const [keepsFocus, setKeepsFocus] = createSignal(false);
+  show(() => (
+    <div style={{ padding: '100px' }}>
+      <DropdownMenu>
+        <DropdownMenu.Trigger>Agent</DropdownMenu.Trigger>
+        <DropdownMenu.Content onCloseAutoFocus={(event) => keepsFocus() && event.preventDefault()}>
+          <DropdownMenu.Item>Copy</DropdownMenu.Item>
+        </DropdownMenu.Content>
+      </DropdownMenu>
+      <button type="button" style={{ display: 'block', 'margin-top': '200px' }} onClick={pressed}>
+        Behind
+      </button>
+    </div>
+  ));
+  const { x, y } = page.getByRole('button', { name: 'Behind' }).element().getBoundingClientRect();
+  for (const keeps of [false, true]) {
+    setKeepsFocus(keeps);
+    await userEvent.click(page.getByRole('button', { name: 'Agent' }));
+    await userEvent.click(document.querySelector('.tevu-menu-backdrop') as Element, { position: { x: x + 5, y: y + 5 } });
+    await vi.waitFor(() => expect(menus()).toHaveLength(0));
+    await frames(3);
+    expect(document.activeElement?.textContent === 'Agent').toBe(!keeps);
+  }
+  expect(pressed).not.toHaveBeenCalled();
 });

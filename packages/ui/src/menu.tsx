@@ -1,21 +1,25 @@
-import { ContextMenu as KobalteContextMenu } from '@kobalte/core/context-menu';
 import { DropdownMenu as KobalteDropdownMenu } from '@kobalte/core/dropdown-menu';
-import { useMenuContext } from '@kobalte/core/menu';
-import { type Component, type ComponentProps, createContext, type JSX, Show, splitProps, useContext } from 'solid-js';
+import { MenuContent, useMenuContext } from '@kobalte/core/menu';
+import {
+  type ComponentProps,
+  createContext,
+  createSignal,
+  type JSX,
+  mergeProps,
+  Show,
+  splitProps,
+  useContext,
+  type ValidComponent,
+} from 'solid-js';
+import { Dynamic } from 'solid-js/web';
 import { cx } from './cx.ts';
 import { createFocusRestore } from './focus-restore.ts';
 import { CheckIcon, ChevronRightIcon } from './icon.tsx';
 import './menu.css';
 import './overlay.css';
 import { createMenuMotion } from './menu-motion.ts';
+import { AdoptTrigger, createMenuState, type MenuProps, MenuStateProvider, MenuTrigger, useMenuState } from './menu-root.tsx';
 import { useOverlayHost } from './overlay-host.ts';
-
-/** Actions that wait until the whole menu has closed and the focus is back. */
-const AfterClose = createContext<(() => void)[]>();
-
-const WithAfterClose = (props: { children?: JSX.Element }) => (
-  <AfterClose.Provider value={[]}>{props.children}</AfterClose.Provider>
-);
 
 interface PanelProps {
   /** The element to draw the menu in: the dialog around it, else the body, when absent. */
@@ -39,49 +43,86 @@ const usePanel = (props: PanelProps) => {
     origin: () => ({ trigger: menu.triggerRef(), group: menu.parentMenuContext()?.contentRef() }),
     triggers: '[aria-haspopup]',
   });
-  return (panel: HTMLElement) => {
+  const attach = (panel: HTMLElement) => {
     const trigger = menu.triggerRef();
     focus.bind(panel, trigger && trigger.tabIndex >= 0 ? trigger : undefined);
     motion(panel);
   };
+  return { focus, attach };
 };
 
-/** The menu's own element, inside the portal: what it remembers and moves lives and ends with it. */
-const createContent = (Content: typeof KobalteDropdownMenu.Content | typeof KobalteContextMenu.Content) => {
-  const Panel: Component<MenuContentProps> = (props) => {
-    const panel = usePanel(props);
-    const actions = useContext(AfterClose);
-    const closed = (event: Event) => {
-      props.onCloseAutoFocus?.(event);
-      // Kobalte moves the focus after this call, in the same task.
-      queueMicrotask(() => {
-        for (const action of actions?.splice(0) ?? []) action();
-      });
-    };
-    return (
-      <Content ref={panel} class={cx('tevu-menu', props.class)} aria-label={props['aria-label']} onCloseAutoFocus={closed}>
-        {props.children}
-      </Content>
-    );
+/** Takes the presses beside the menu, which only close it. Marked as a top layer, so that nothing else hears of them. */
+const Backdrop = () => {
+  const menu = useMenuContext();
+  const close = (event: Event) => {
+    event.preventDefault();
+    menu.close(true);
   };
-  return (props: MenuContentProps) => {
-    const host = useOverlayHost();
-    return (
-      <KobalteDropdownMenu.Portal mount={props.mount ?? host()}>
-        <Panel {...props} />
-      </KobalteDropdownMenu.Portal>
-    );
-  };
+  // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard closes a menu with Escape.
+  return <div class="tevu-menu-backdrop" data-kb-top-layer="" onPointerDown={close} onContextMenu={close} />;
 };
 
-const SubPanel: Component<PanelProps> = (props) => {
-  const panel = usePanel(props);
+/** Inside the portal: what the panel remembers and moves lives and ends with it. */
+const Panel = (props: MenuContentProps) => {
+  const { focus, attach } = usePanel(props);
+  const { afterClose, contentId } = useMenuState();
+  const closed = (event: Event) => {
+    props.onCloseAutoFocus?.(event);
+    if (!event.defaultPrevented) {
+      event.preventDefault();
+      focus.restore();
+    }
+    queueMicrotask(() => {
+      for (const action of afterClose.splice(0)) action();
+    });
+  };
   return (
-    <KobalteDropdownMenu.SubContent
-      ref={panel}
-      class={cx('tevu-menu tevu-menu-sub', props.class)}
+    <MenuContent
+      id={contentId}
+      ref={attach}
+      class={cx('tevu-menu', props.class)}
       aria-label={props['aria-label']}
+      onCloseAutoFocus={closed}
     >
+      {props.children}
+    </MenuContent>
+  );
+};
+
+/**
+ * Kobalte's own modal menu hides the page from screen readers and puts stops for the Tab key between the items. Here a
+ * backdrop keeps the page still.
+ */
+const Content = (props: MenuContentProps) => {
+  const host = useOverlayHost();
+  const state = useMenuState();
+  return (
+    <Show when={state.used()}>
+      <KobalteDropdownMenu
+        placement="bottom-start"
+        gutter={4}
+        preventScroll={state.modal()}
+        {...state.options}
+        modal={false}
+        open={state.isOpen()}
+        onOpenChange={state.change}
+      >
+        <AdoptTrigger />
+        <KobalteDropdownMenu.Portal mount={props.mount ?? host()}>
+          <Show when={state.modal()}>
+            <Backdrop />
+          </Show>
+          <Panel {...props} />
+        </KobalteDropdownMenu.Portal>
+      </KobalteDropdownMenu>
+    </Show>
+  );
+};
+
+const SubPanel = (props: PanelProps) => {
+  const { attach } = usePanel(props);
+  return (
+    <KobalteDropdownMenu.SubContent ref={attach} class={cx('tevu-menu', props.class)} aria-label={props['aria-label']}>
       {props.children}
     </KobalteDropdownMenu.SubContent>
   );
@@ -140,12 +181,12 @@ export interface MenuItemProps extends ItemProps {
 
 const Item = (props: MenuItemProps) => {
   const [row, own, rest] = splitProps(props, rowProps, ['destructive', 'onSelect', 'onSelectAfterClose']);
-  const actions = useContext(AfterClose);
+  const { afterClose } = useMenuState();
   const select = () => {
     own.onSelect?.();
     if (!own.onSelectAfterClose) return;
-    if (actions && props.closeOnSelect !== false) actions.push(own.onSelectAfterClose);
-    else own.onSelectAfterClose();
+    if (props.closeOnSelect === false) own.onSelectAfterClose();
+    else afterClose.push(own.onSelectAfterClose);
   };
   return (
     <KobalteDropdownMenu.Item
@@ -228,7 +269,7 @@ const SubTrigger = (props: SubTriggerProps) => {
   const [row, rest] = splitProps(props, rowProps);
   return (
     <KobalteDropdownMenu.SubTrigger {...rest} class={cx('tevu-menu-item', row.class)}>
-      <Row {...row} end={<ChevronRightIcon size="sm" class="tevu-menu-more" />} />
+      <Row {...row} end={<ChevronRightIcon size="sm" />} />
     </KobalteDropdownMenu.SubTrigger>
   );
 };
@@ -244,30 +285,54 @@ const parts = {
   Sub,
   SubTrigger,
   SubContent,
+  Content,
 };
 
-const Dropdown = (props: ComponentProps<typeof KobalteDropdownMenu>) => (
-  <WithAfterClose>
-    <KobalteDropdownMenu placement="bottom-start" gutter={4} {...props} />
-  </WithAfterClose>
-);
+const Dropdown = (props: MenuProps) => <MenuStateProvider value={createMenuState(props)}>{props.children}</MenuStateProvider>;
 
-/** A menu at its trigger. `Trigger` draws a plain button, or what its `as` names. */
-export const DropdownMenu = Object.assign(Dropdown, {
-  ...parts,
-  Trigger: KobalteDropdownMenu.Trigger,
-  Content: createContent(KobalteDropdownMenu.Content),
-});
+/** A menu at its trigger. */
+export const DropdownMenu = Object.assign(Dropdown, { ...parts, Trigger: MenuTrigger });
 
-const Context = (props: ComponentProps<typeof KobalteContextMenu>) => (
-  <WithAfterClose>
-    <KobalteContextMenu {...props} />
-  </WithAfterClose>
-);
+const PointerContext = createContext((_: { x: number; y: number }) => {});
 
-/** A menu at the pointer, on a secondary click or a long touch inside its `Trigger`. */
-export const ContextMenu = Object.assign(Context, {
-  ...parts,
-  Trigger: KobalteContextMenu.Trigger,
-  Content: createContent(KobalteContextMenu.Content),
-});
+const Context = (props: MenuProps) => {
+  const [pointer, setPointer] = createSignal({ x: 0, y: 0 });
+  const options = mergeProps({ placement: 'right-start' as const, gutter: 2, shift: 2, getAnchorRect: pointer }, props);
+  return (
+    <PointerContext.Provider value={setPointer}>
+      <MenuStateProvider value={createMenuState(options)}>{props.children}</MenuStateProvider>
+    </PointerContext.Provider>
+  );
+};
+
+interface ContextTriggerProps {
+  as?: ValidComponent;
+  /** Leaves the press to the system's own menu. */
+  disabled?: boolean | undefined;
+  onContextMenu?: (event: MouseEvent) => void;
+}
+
+const ContextTrigger: <Area extends ValidComponent = 'div'>(
+  props: Omit<ComponentProps<Area>, 'disabled'> & { as?: Area; disabled?: boolean | undefined },
+) => JSX.Element = (props: ContextTriggerProps) => {
+  const state = useMenuState();
+  const setPointer = useContext(PointerContext);
+  const [own, rest] = splitProps(props, ['as', 'disabled', 'onContextMenu']);
+  return (
+    <Dynamic
+      component={own.as ?? 'div'}
+      {...rest}
+      onContextMenu={(event: MouseEvent) => {
+        own.onContextMenu?.(event);
+        if (own.disabled || event.defaultPrevented) return;
+        event.preventDefault();
+        event.stopPropagation();
+        setPointer({ x: event.clientX, y: event.clientY });
+        state.open(true);
+      }}
+    />
+  );
+};
+
+/** A menu at the pointer, on a secondary click or a long touch inside its `Trigger`, and on the keyboard's menu key. */
+export const ContextMenu = Object.assign(Context, { ...parts, Trigger: ContextTrigger });

@@ -50,14 +50,14 @@ const publishAll = (effects: readonly MemoryEffect[]): void => {
 /** One SQLite connection with its prepared statements, and the only owner of its transactions. */
 export class Connection {
   readonly #database: DatabaseSync;
-  readonly #reportEffectFailure: (failure: unknown) => void;
+  readonly #reportUndoFailure: (failure: unknown) => void;
   readonly #statements = new Map<string, Statement>();
   #open: OpenTransaction | null = null;
 
-  /** `reportEffectFailure` hears of effects that failed while another failure was already on its way to the caller. */
-  constructor(database: DatabaseSync, reportEffectFailure: (failure: unknown) => void) {
+  /** `reportUndoFailure` hears what went wrong while a failure that is already on its way to the caller was being undone. */
+  constructor(database: DatabaseSync, reportUndoFailure: (failure: unknown) => void) {
     this.#database = database;
-    this.#reportEffectFailure = reportEffectFailure;
+    this.#reportUndoFailure = reportUndoFailure;
   }
 
   get isTransaction(): boolean {
@@ -124,9 +124,8 @@ export class Connection {
       result = this.#resultOf(work);
       this.#database.exec('COMMIT');
     } catch (failure) {
-      if (this.#database.isTransaction) this.#database.exec('ROLLBACK');
       this.#open = null;
-      this.#undo(open.rollbackEffects);
+      this.#undo('ROLLBACK', open.rollbackEffects);
       throw failure;
     }
     this.#open = null;
@@ -144,9 +143,8 @@ export class Connection {
       this.#database.exec('RELEASE joined');
       return result;
     } catch (failure) {
-      if (this.#database.isTransaction) this.#database.exec('ROLLBACK TO joined; RELEASE joined');
       open.commitEffects.length = commitEffects;
-      this.#undo(open.rollbackEffects.splice(rollbackEffects));
+      this.#undo('ROLLBACK TO joined; RELEASE joined', open.rollbackEffects.splice(rollbackEffects));
       throw failure;
     }
   }
@@ -157,12 +155,15 @@ export class Connection {
     return result;
   }
 
-  #undo(effects: readonly MemoryEffect[]): void {
-    for (const effect of effects.toReversed()) {
+  #undo(rollback: string, effects: readonly MemoryEffect[]): void {
+    const undoRows = () => {
+      if (this.#database.isTransaction) this.#database.exec(rollback);
+    };
+    for (const effect of [undoRows, ...effects.toReversed()]) {
       try {
         effect();
       } catch (failure) {
-        this.#reportEffectFailure(failure);
+        this.#reportUndoFailure(failure);
       }
     }
   }

@@ -22,38 +22,55 @@ export interface OrderKey {
   readonly turnRank: number;
 }
 
+/** A turn's messages from before the given ones, as far as they decide about later ones. */
+export interface EarlierTurn {
+  /** The group that the turn's next message joins; null when an answer or thought of another turn lies between. */
+  readonly group: Pick<OrderKey, 'groupStart' | 'groupFirst'> | null;
+  /** When its first two requests came. */
+  readonly requests: readonly string[];
+}
+
 const STEERED = 4;
 
 /**
  * Keeps the messages of a turn together, as one group, unless an answer or thought of another turn lies between them in time.
  * Inside a group the ranks decide; what follows a person's second message to the same turn stands below that message.
+ * Nothing depends on later messages, so the newest ones can be ordered alone, given the turns that reach into them.
  */
-export const orderKeys = (messages: readonly OrderInput[]): Map<string, OrderKey> => {
+export const orderKeys = (
+  messages: readonly OrderInput[],
+  earlier: ReadonlyMap<string, EarlierTurn> = new Map(),
+): Map<string, OrderKey> => {
   const inTime = messages.toSorted((one, other) => compareTexts(one.createdAt, other.createdAt) || one.ordinal - other.ordinal);
-  const steerTimes = secondRequestTimes(inTime);
-  const turns = new Map<string, { groupId: string; first: OrderInput; last: number }>();
+  const steerTimes = secondRequestTimes(inTime, earlier);
+  const groups = new Map<string, { start: string; first: number; last: number }>();
+  for (const [turnId, { group }] of earlier) {
+    if (group !== null) groups.set(turnId, { start: group.groupStart, first: group.groupFirst, last: -1 });
+  }
   const keys = new Map<string, OrderKey>();
-  let segments = 0;
   // The newest answer or thought, and the newest one of any other turn than that.
   let newest = { turnId: '', position: -1 };
   let newestOther = newest;
-  for (const [position, message] of inTime.entries()) {
-    const { id, turnId, rank } = message;
+  for (const [position, { id, turnId, createdAt, ordinal, rank }] of inTime.entries()) {
     if (turnId === null || id.includes(FEED_TAIL_MARK)) {
-      keys.set(id, keyOf(`message:${id}`, message, rank));
+      keys.set(id, { groupStart: createdAt, groupFirst: ordinal, groupId: `message:${id}`, turnRank: rank });
     } else {
-      let turn = turns.get(turnId);
+      let group = groups.get(turnId);
       const interruption = newest.turnId === turnId ? newestOther : newest;
-      if (turn === undefined || interruption.position > turn.last) {
-        segments += 1;
-        turn = { groupId: `turn:${turnId}:${segments}`, first: message, last: position };
-        turns.set(turnId, turn);
+      if (group === undefined || interruption.position > group.last) {
+        group = { start: createdAt, first: ordinal, last: position };
+        groups.set(turnId, group);
       }
-      turn.last = position;
-      const steered = message.createdAt >= (steerTimes.get(turnId) ?? '\uffff');
-      keys.set(id, keyOf(turn.groupId, turn.first, steered ? rank + STEERED : rank));
+      group.last = position;
+      const steered = createdAt >= (steerTimes.get(turnId) ?? '\uffff');
+      keys.set(id, {
+        groupStart: group.start,
+        groupFirst: group.first,
+        groupId: `turn:${turnId}:${group.first}`,
+        turnRank: steered ? rank + STEERED : rank,
+      });
     }
-    if (turnId !== null && (rank === 1 || rank === 3)) {
+    if (turnId !== null && isSplitting(rank)) {
       if (newest.turnId !== turnId) newestOther = newest;
       newest = { turnId, position };
     }
@@ -61,24 +78,22 @@ export const orderKeys = (messages: readonly OrderInput[]): Map<string, OrderKey
   return keys;
 };
 
-const keyOf = (groupId: string, first: OrderInput, turnRank: number): OrderKey => ({
-  groupStart: first.createdAt,
-  groupFirst: first.ordinal,
-  groupId,
-  turnRank,
-});
+const isSplitting = (rank: number): boolean => rank === 1 || rank === 3;
 
-const compareTexts = (one: string, other: string): number => (one < other ? -1 : one > other ? 1 : 0);
+export const compareTexts = (one: string, other: string): number => (one < other ? -1 : one > other ? 1 : 0);
 
-const secondRequestTimes = (inTime: readonly OrderInput[]): Map<string, string> => {
-  const first = new Set<string>();
-  const second = new Map<string, string>();
+const secondRequestTimes = (
+  inTime: readonly OrderInput[],
+  earlier: ReadonlyMap<string, EarlierTurn>,
+): Map<string, string | undefined> => {
+  const requests = new Map(Array.from(earlier, ([turnId, turn]) => [turnId, [...turn.requests]]));
   for (const { turnId, rank, createdAt } of inTime) {
-    if (turnId === null || rank !== 0 || second.has(turnId)) continue;
-    if (first.has(turnId)) second.set(turnId, createdAt);
-    else first.add(turnId);
+    if (turnId === null || rank !== 0) continue;
+    const times = requests.get(turnId);
+    if (times === undefined) requests.set(turnId, [createdAt]);
+    else times.push(createdAt);
   }
-  return second;
+  return new Map(Array.from(requests, ([turnId, times]) => [turnId, times[1]]));
 };
 
 /** `OrderInput.rank` of a row of `projection_thread_messages`. */
@@ -88,23 +103,37 @@ export const TURN_RANK_SQL = `CASE
   WHEN author = 'assistant' AND message_json ->> '$.exchange.direction' IS NOT 'outgoing' THEN 3
   ELSE 2 END`;
 
-/** Computes the stored order keys of a whole thread anew. */
-export const refreshThreadOrder = (connection: Connection, threadId: string): void => {
+/** A place in time. */
+export interface MessagePlace {
+  readonly createdAt: string;
+  readonly ordinal: number;
+}
+
+/**
+ * Computes the stored order keys from a place in time on, and writes those that changed. A new message costs a few look-ups,
+ * however long the thread is.
+ */
+export const refreshThreadOrder = (
+  connection: Connection,
+  threadId: string,
+  from: MessagePlace = { createdAt: '', ordinal: 0 },
+): void => {
   const rows = connection.rows(
     `SELECT message_id, nullif(turn_id, '') AS turn_id, created_at, ordinal, ${TURN_RANK_SQL} AS rank,
        group_id, group_start, group_first, turn_rank
-     FROM projection_thread_messages WHERE thread_id = ?`,
+     FROM projection_thread_messages WHERE thread_id = ? AND (created_at, ordinal) >= (?, ?)`,
     threadId,
+    from.createdAt,
+    from.ordinal,
   );
-  const keys = orderKeys(
-    rows.map((row) => ({
-      id: requiredStringColumn(row, 'message_id'),
-      turnId: optionalStringColumn(row, 'turn_id'),
-      createdAt: requiredStringColumn(row, 'created_at'),
-      ordinal: requiredNumberColumn(row, 'ordinal'),
-      rank: requiredNumberColumn(row, 'rank'),
-    })),
-  );
+  const messages = rows.map((row) => ({
+    id: requiredStringColumn(row, 'message_id'),
+    turnId: optionalStringColumn(row, 'turn_id'),
+    createdAt: requiredStringColumn(row, 'created_at'),
+    ordinal: requiredNumberColumn(row, 'ordinal'),
+    rank: requiredNumberColumn(row, 'rank'),
+  }));
+  const keys = orderKeys(messages, from.createdAt === '' ? undefined : earlierTurns(connection, threadId, messages, from));
   for (const row of rows) {
     const messageId = requiredStringColumn(row, 'message_id');
     const key = keys.get(messageId);
@@ -124,4 +153,56 @@ export const refreshThreadOrder = (connection: Connection, threadId: string): vo
       messageId,
     );
   }
+};
+
+/** What the rows before a place decide about the turns that go on after it. */
+const earlierTurns = (
+  connection: Connection,
+  threadId: string,
+  messages: readonly OrderInput[],
+  { createdAt, ordinal }: MessagePlace,
+): Map<string, EarlierTurn> => {
+  const turns = new Map<string, EarlierTurn>();
+  for (const turnId of new Set(messages.map((message) => message.turnId))) {
+    if (turnId === null) continue;
+    const last = connection.row(
+      `SELECT created_at, ordinal, group_start, group_first FROM projection_thread_messages
+       WHERE thread_id = ? AND turn_id = ? AND (created_at, ordinal) < (?, ?) AND group_id <> 'message:' || message_id
+       ORDER BY created_at DESC, ordinal DESC LIMIT 1`,
+      threadId,
+      turnId,
+      createdAt,
+      ordinal,
+    );
+    if (last === null) continue;
+    const interruption = connection.row(
+      `SELECT 1 FROM projection_thread_messages
+       WHERE thread_id = ? AND (created_at, ordinal) > (?, ?) AND (created_at, ordinal) < (?, ?)
+         AND turn_id <> '' AND turn_id <> ? AND turn_rank & 1 LIMIT 1`,
+      threadId,
+      requiredStringColumn(last, 'created_at'),
+      requiredNumberColumn(last, 'ordinal'),
+      createdAt,
+      ordinal,
+      turnId,
+    );
+    const requests = connection.rows(
+      `SELECT created_at FROM projection_thread_messages
+       WHERE thread_id = ? AND turn_id = ? AND (created_at, ordinal) < (?, ?) AND turn_rank & 3 = 0
+       ORDER BY created_at, ordinal LIMIT 2`,
+      threadId,
+      turnId,
+      createdAt,
+      ordinal,
+    );
+    const group = {
+      groupStart: requiredStringColumn(last, 'group_start'),
+      groupFirst: requiredNumberColumn(last, 'group_first'),
+    };
+    turns.set(turnId, {
+      group: interruption === null ? group : null,
+      requests: requests.map((row) => requiredStringColumn(row, 'created_at')),
+    });
+  }
+  return turns;
 };

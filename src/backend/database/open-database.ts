@@ -1,6 +1,7 @@
 import { closeSync, existsSync, mkdirSync, openSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
+import { sourceText } from '@tevu/i18n/source-text';
 import { createTevuLogger } from '../logger.ts';
 import { migrateTevuDatabase, type UpgradeProgress } from '../tevu-database-schema/migrate.ts';
 import { Connection } from './connection.ts';
@@ -37,33 +38,35 @@ export const openConnection = (path: string): Connection => {
   closeSync(openSync(path, 'a', 0o600));
   const database = new DatabaseSync(path, { timeout: 5000 });
   database.exec(SETTINGS);
-  return new Connection(database, (failure) => logger.error('Taking back a change in memory failed.', failure));
+  return new Connection(database, (failure) => logger.error('Undoing a failed write went wrong.', failure));
 };
+
+/** SQLite's codes for a file whose content is malformed, and for one that is no database. */
+const DAMAGED = [11, 26];
+const isDamaged = (failure: unknown): boolean =>
+  failure instanceof Error && 'errcode' in failure && DAMAGED.includes(Number(failure.errcode) & 0xff);
 
 /** Opens the file and brings it to the schema of this build. */
 export const openDatabase = (options: DatabaseOptions, onProgress?: (progress: UpgradeProgress) => void): Connection => {
   const { userDataPath, defaultSpaceName, appVersion = 'unknown' } = options;
   const path = databasePath(userDataPath);
+  const backupsPath = join(userDataPath, 'backups');
   mkdirSync(userDataPath, { recursive: true, mode: 0o700 });
   // The last connection removes this file when it closes.
   const closedCleanly = !existsSync(`${path}-wal`);
-  const connection = openConnection(path);
+  let opened: Connection | null = null;
   try {
+    const connection = openConnection(path);
+    opened = connection;
     migrateTevuDatabase(connection, {
       defaultSpaceName,
       closedCleanly,
       onProgress,
-      beforeUpgrade: (fromVersion) =>
-        copyBeforeUpgrade(connection, {
-          databasePath: path,
-          backupsPath: join(userDataPath, 'backups'),
-          fromVersion,
-          appVersion,
-        }),
+      beforeUpgrade: (fromVersion) => copyBeforeUpgrade(connection, { databasePath: path, backupsPath, fromVersion, appVersion }),
     });
     return connection;
   } catch (failure) {
-    connection.close();
-    throw failure;
+    opened?.close();
+    throw isDamaged(failure) ? new Error(sourceText('error.backend.databaseIntegrity'), { cause: failure }) : failure;
   }
 };

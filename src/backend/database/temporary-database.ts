@@ -4,17 +4,13 @@ import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
 import { TevuDatabase } from './tevu-database.ts';
 
-/** A folder for one test. */
-export const temporaryFolder = (): string => {
-  const folder = mkdtempSync(join(tmpdir(), 'tevu-database-'));
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
-  return folder;
-};
-
 let newDatabase: Buffer | null = null;
 
+const newFolder = (): string => mkdtempSync(join(tmpdir(), 'tevu-database-'));
+
+/** Made once: copying it is much faster. */
 const createNewDatabase = (): Buffer => {
-  const folder = mkdtempSync(join(tmpdir(), 'tevu-database-'));
+  const folder = newFolder();
   const database = new TevuDatabase({ userDataPath: folder });
   database.connection.row('SELECT 1');
   database.close();
@@ -25,7 +21,8 @@ const createNewDatabase = (): Buffer => {
 
 /** The real database, new and in a folder of its own, for one test. */
 export const temporaryDatabase = (): TevuDatabase => {
-  const folder = temporaryFolder();
+  const folder = newFolder();
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
   newDatabase ??= createNewDatabase();
   writeFileSync(join(folder, 'tevu.db'), newDatabase);
   const database = new TevuDatabase({ userDataPath: folder });

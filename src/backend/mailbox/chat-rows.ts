@@ -29,12 +29,12 @@ export const chatRows = (state: MailboxState, views: MailViews): ChatRows => {
     const ended = state.mails(
       `WHERE delivery.recipient_agent_id = ? AND delivery.in_chat = 1 AND delivery.created_at >= ?
          AND delivery.status NOT IN ('queued', 'starting', 'running')
-       ORDER BY delivery.created_at DESC LIMIT ?`,
+       ORDER BY delivery.created_at DESC, delivery.rowid DESC LIMIT ?`,
       agentId,
       from,
       ENDED_ROWS,
     );
-    return [...ended, ...open];
+    return [...ended.reverse(), ...open];
   };
 
   const sentBy = (agentId: string, from: string): StoredMessage[] => {
@@ -46,13 +46,13 @@ export const chatRows = (state: MailboxState, views: MailViews): ChatRows => {
     );
     const newest = state.messages(
       `WHERE sender_agent_id = ? AND created_at >= ? AND channel_id IS NULL AND result_task_id IS NULL
-         AND message_json ->> '$.sentOutsideChat' IS NULL
-       ORDER BY created_at DESC LIMIT ?`,
+         AND sent_outside_chat IS NULL
+       ORDER BY created_at DESC, rowid DESC LIMIT ?`,
       agentId,
       from,
       ENDED_ROWS,
     );
-    return [...newest.filter((message) => !isUnfinished(message)), ...unfinished.values()];
+    return [...newest.filter((message) => !isUnfinished(message)).reverse(), ...unfinished.values()];
   };
 
   /** What became of the messages, for all recipients. */

@@ -78,7 +78,7 @@ describe('the mailbox', () => {
     expect(mailbox.listQueue('ann').deliveries.map(({ text, status }) => [text, status])).toEqual([['kept', 'queued']]);
   });
 
-  test('shows all that is unfinished and the newest ended messages, failures first', async () => {
+  test('shows all that is unfinished and the newest ended messages, failures before successes', async () => {
     const { mailbox, say } = await temporaryMailbox();
     const end = (id: string, status: 'completed' | 'failed') => {
       mailbox.markStarting([id]);

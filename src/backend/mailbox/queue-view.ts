@@ -28,17 +28,17 @@ export const queueView = (state: MailboxState, views: MailViews): QueueView => {
     // People miss a failure more than a success.
     const stopped = state.mails(
       `WHERE delivery.recipient_agent_id = ? AND delivery.in_chat = 1 AND delivery.status IN ('failed', 'interrupted', 'cancelled')
-       ORDER BY delivery.created_at DESC LIMIT ?`,
+       ORDER BY delivery.created_at DESC, delivery.rowid DESC LIMIT ?`,
       agentId,
       room,
     );
     const completed = state.mails(
       `WHERE delivery.recipient_agent_id = ? AND delivery.in_chat = 1 AND delivery.status = 'completed'
-       ORDER BY delivery.created_at DESC LIMIT ?`,
+       ORDER BY delivery.created_at DESC, delivery.rowid DESC LIMIT ?`,
       agentId,
       room - stopped.length,
     );
-    return [...stopped, ...completed];
+    return [...stopped, ...completed].reverse();
   };
 
   const failureOf = (agentId: string, attempt: string): Mail | undefined =>

@@ -17,10 +17,9 @@ const isInUse = (connection: Connection, path: string): boolean =>
     path,
   ) !== null;
 
-/** Notes down the files that no record uses any more, after the records of this write have gone. */
+/** Notes down files that records of this write gave up. */
 export const releaseFiles = ({ connection }: MailboxRows, eventType: string, paths: readonly string[]): void => {
   for (const path of new Set(paths)) {
-    if (isInUse(connection, path)) continue;
     connection.run(
       'INSERT INTO file_deletion_outbox (id, path, event_type, created_at) VALUES (?, ?, ?, ?)',
       randomUUID(),
@@ -31,7 +30,7 @@ export const releaseFiles = ({ connection }: MailboxRows, eventType: string, pat
   }
 };
 
-/** Removes the noted files. One that cannot be removed now is tried again after the next release and the next start. */
+/** Removes the noted files that no record uses any more. One that cannot be removed now is tried again after the next release and the next start. */
 export const removeReleasedFiles = Effect.fn('MailboxStore.removeReleasedFiles')(function* (
   { database }: MailboxState,
   files: MailboxFiles,

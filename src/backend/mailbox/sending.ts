@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { open } from 'node:fs/promises';
 import { INPUT_LIMITS } from '@tevu/contracts/input-limits';
 import type {
   AgentTaskResult,
@@ -9,9 +10,11 @@ import type {
   UntrustedQuote,
 } from '@tevu/contracts/queue';
 import { sourceText } from '@tevu/i18n/source-text';
-import type { Effect } from 'effect';
+import { Effect } from 'effect';
+import { databasePath } from '../database/open-database.ts';
 import { requiredStringColumn } from '../database/rows.ts';
 import { causeHelpers } from '../effect-boundary.ts';
+import { createTevuLogger } from '../logger.ts';
 import { StoredStateFailure } from '../stored-state-failure.ts';
 import type { ChatStart, TurnAttendance } from './attended-turns.ts';
 import type { DelegationBudget } from './delegation/budget-requests.ts';
@@ -32,7 +35,21 @@ import {
 import { messagingReturnOf } from './replies.ts';
 import type { DeliveryContext, MailViews } from './views.ts';
 
+const logger = createTevuLogger('mailbox');
 const { sync } = causeHelpers(StoredStateFailure);
+
+/**
+ * A commit survives the end of the application, but not yet a power cut: the database leaves the disk's timing to the
+ * system. Whoever sent a message deletes their own copy on the receipt, so its log goes to the disk first.
+ */
+const flushToDisk = async (userDataPath: string): Promise<void> => {
+  try {
+    await using log = await open(`${databasePath(userDataPath)}-wal`, 'r+');
+    await log.datasync();
+  } catch (failure) {
+    logger.warn('A message could not be flushed to the disk.', failure);
+  }
+};
 
 export interface NewMessage {
   readonly sender: QueueSender;
@@ -68,10 +85,11 @@ export interface NewMessage {
 
 export interface Sending {
   /**
-   * Stores a message with one delivery for each recipient, together with the caller's transaction when one is open. Once it
-   * answers outside of one, the message is taken for good. `atCommit` runs last inside the write and can still refuse it.
+   * Stores a message with one delivery for each recipient, together with the caller's transaction when one is open.
+   * `atCommit` runs last inside the write and can still refuse it.
    */
   enqueueNow(message: NewMessage, atCommit?: () => void): QueuedMessageReceipt;
+  /** The same for a sender who forgets the message once it is answered: not even a power cut loses it then. */
   enqueue(message: NewMessage, atCommit?: () => void): Effect.Effect<QueuedMessageReceipt, StoredStateFailure>;
   /** Null also for a message that is older than `createdSince`. */
   receiptForKey(key: string, createdSince?: string): QueuedMessageReceipt | null;
@@ -190,7 +208,11 @@ export const sending = ({ state, views, hooks, gate, attendance, budget, journal
 
   return {
     enqueueNow,
-    enqueue: (message, atCommit) => sync(() => enqueueNow(message, atCommit)),
+    enqueue: Effect.fn('MailboxStore.enqueue')(function* (message, atCommit) {
+      const receipt = yield* sync(() => enqueueNow(message, atCommit));
+      yield* Effect.promise(() => flushToDisk(database.userDataPath));
+      return receipt;
+    }),
 
     receiptForKey: (key, createdSince) => {
       const messageId = messageIdForKey(key, createdSince);

@@ -15,7 +15,6 @@ describe('what starts next', () => {
           texts.push(Number(next.delivery.text));
           mailbox.markStarting([next.delivery.id]);
           expect(mailbox.nextQueued(agentId, taskId)).toBeNull();
-          mailbox.markRunning(next.delivery.id, `turn-${next.delivery.id}`);
           mailbox.settleDeliveries([next.delivery.id], 'completed');
         }
         expect(texts).toEqual(

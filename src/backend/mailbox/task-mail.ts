@@ -37,15 +37,20 @@ export const taskMail = (state: MailboxState, files: MailboxFiles): TaskMail => 
     state.open.of(agentId).filter(({ delivery, message }) => delivery.status === 'queued' && message.taskId === taskId);
 
   const mailOfTask = (agentId: string, taskId: string): Mail[] =>
-    state.mails('WHERE message.task_id = ? AND delivery.recipient_agent_id = ?', taskId, agentId);
+    state.mails(
+      `WHERE delivery.message_id IN (SELECT message_id FROM projection_mailbox_messages WHERE task_id = ?)
+         AND +delivery.recipient_agent_id = ?`,
+      taskId,
+      agentId,
+    );
 
   return {
     taskResults: (agentId, limit) =>
       state
         .mails(
-          `WHERE message.sender_agent_id = ? AND message.result_task_id IS NOT NULL AND delivery.recipient_agent_id = ?
-           ORDER BY message.created_at DESC LIMIT ?`,
-          agentId,
+          `WHERE delivery.message_id IN (SELECT message_id FROM projection_mailbox_messages
+             WHERE sender_agent_id = ? AND result_task_id IS NOT NULL ORDER BY created_at DESC, rowid DESC LIMIT ?)
+           ORDER BY delivery.created_at DESC, delivery.rowid DESC`,
           agentId,
           limit,
         )
@@ -57,7 +62,7 @@ export const taskMail = (state: MailboxState, files: MailboxFiles): TaskMail => 
 
     latestTaskResult: (agentId, taskId) =>
       state.messages(
-        'WHERE sender_agent_id = ? AND result_task_id = ? AND result_task_id IS NOT NULL ORDER BY created_at DESC LIMIT 1',
+        'WHERE sender_agent_id = ? AND result_task_id = ? AND result_task_id IS NOT NULL ORDER BY created_at DESC, rowid DESC LIMIT 1',
         agentId,
         taskId,
       )[0]?.taskResult ?? null,

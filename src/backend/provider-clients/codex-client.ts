@@ -1,5 +1,6 @@
 /** Drives the app server of Codex: JSON messages over its standard streams, one per line, in the words of the client contract. */
 import type { ChildProcessWithoutNullStreams } from 'node:child_process';
+import type { ProviderId } from '@tevu/contracts/agents';
 import type { RequestId } from '@tevu/contracts/ipc-bounded-values';
 import { isDynamicRecord, isNumber, isString } from '@tevu/contracts/runtime-values';
 import { sourceText } from '@tevu/i18n/source-text';
@@ -58,7 +59,7 @@ const TOOL_CALL = 'item/tool/call';
 const DRAIN_MS = 200;
 
 export class CodexAppServerClient extends ClientEmitter implements AgentProviderClient {
-  readonly provider = 'codex';
+  readonly provider: ProviderId = 'codex';
   readonly contextCompaction = 'turn';
   readonly #options: CodexClientOptions;
   readonly #waiting = new Map<number, WaitingRequest>();

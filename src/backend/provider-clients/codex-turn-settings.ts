@@ -69,11 +69,13 @@ export const codexServiceTier = (
   return { serviceTier: option?.fastServiceTier ?? null };
 };
 
-/** What the person chose among the settings that this agent's program offers. */
+/** Another model of the same program can offer other settings. */
+export const providerIdentity = ({ provider, model }: Pick<AgentSummary, 'provider' | 'model'>): string => `${provider}:${model}`;
+
+/** What the person chose among the settings that the agent's program offers with its model. */
 export const sessionSettingsOverrides = (
-  { sessionSettingOverrides = {} }: Pick<AgentSummary, 'sessionSettingOverrides'>,
-  providerIdentity: string,
-): Readonly<Record<string, SessionSettingValue>> => ownValue(sessionSettingOverrides, providerIdentity) ?? {};
+  agent: Pick<AgentSummary, 'provider' | 'model' | 'sessionSettingOverrides'>,
+): Readonly<Record<string, SessionSettingValue>> => ownValue(agent.sessionSettingOverrides ?? {}, providerIdentity(agent)) ?? {};
 
 /** Whether the agent is really kept to its workspace. */
 export const workspaceAccessEnforced = ({ access, provider }: Access & Pick<AgentSummary, 'provider'>): boolean =>

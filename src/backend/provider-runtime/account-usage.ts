@@ -48,6 +48,9 @@ export const normalizeAccountUsage = (
   const [only] = limits;
   if (!only || limits.length > 1) return { limits };
   // Only then is it clear what they belong to.
-  const more = { ...(groups && { groups: groups.slice(0, GROUPS).map(usageGroup) }), ...(sharedQuotaWith && { sharedQuotaWith }) };
+  const more = {
+    ...(groups && { groups: groups.slice(0, GROUPS).map(usageGroup) }),
+    ...(sharedQuotaWith && { sharedQuotaWith }),
+  };
   return { limits: [{ ...only, ...more }] };
 };

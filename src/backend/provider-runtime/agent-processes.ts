@@ -45,7 +45,10 @@ const failure = (text: string) => new ProviderOperationFailed({ cause: new Error
 export class AgentProcesses {
   readonly #around: Surroundings;
   readonly #running = new Map<string, AgentProcess>();
-  readonly #starts = new Map<string, { readonly key: string; readonly run: SharedRun<AgentProviderClient, ProviderOperationFailed> }>();
+  readonly #starts = new Map<
+    string,
+    { readonly key: string; readonly run: SharedRun<AgentProviderClient, ProviderOperationFailed> }
+  >();
 
   constructor(around: Surroundings) {
     this.#around = around;
@@ -126,7 +129,9 @@ export class AgentProcesses {
       const client = this.#around.makeClient(driver, program, needs);
       yield* Effect.mapError(signedInClient(client, driver, startTimeoutMs), (cause) => new ProviderOperationFailed({ cause }));
       if (!client.running)
-        return yield* Effect.fail(failure(sourceText('error.provider.noAgentProcess', { provider: agentProviderName(provider) })));
+        return yield* Effect.fail(
+          failure(sourceText('error.provider.noAgentProcess', { provider: agentProviderName(provider) })),
+        );
       this.#running.set(agentId, { client, provider, key, ...needs, lastUsedAt: Date.now() });
       logger.info('An agent got a provider process of its own.', {
         provider,
@@ -171,11 +176,18 @@ export class AgentProcesses {
 
   /** Ends those that use the provider's own sign-in, or one account. Processes on other accounts are signed in still. */
   stopThoseOn(provider: ProviderId, accountId: ProviderAccountId | null): Effect.Effect<void> {
-    const affected = () =>
-      [...this.#running].filter(([, own]) => own.provider === provider && own.accountId === accountId).map(([agentId]) => agentId);
-    return Effect.suspend(() =>
-      Effect.forEach(affected(), (agentId) => this.stop(agentId), { concurrency: 'unbounded', discard: true }),
-    );
+    return this.#stopWhere((own) => own.provider === provider && own.accountId === accountId);
+  }
+
+  stopAllOf(provider: ProviderId): Effect.Effect<void> {
+    return this.#stopWhere((own) => own.provider === provider);
+  }
+
+  #stopWhere(matches: (own: AgentProcess) => boolean): Effect.Effect<void> {
+    return Effect.suspend(() => {
+      const agentIds = [...this.#running].filter(([, own]) => matches(own)).map(([agentId]) => agentId);
+      return Effect.forEach(agentIds, (agentId) => this.stop(agentId), { concurrency: 'unbounded', discard: true });
+    });
   }
 
   /** Forgets all of them, and hands them over to be stopped. */

@@ -3,16 +3,29 @@ import { Effect, Exit, Fiber } from 'effect';
 /** Work that goes on when whoever asked for it leaves, and ends with its owner. */
 export class BackgroundWork {
   readonly #running = new Set<Fiber.Fiber<unknown, unknown>>();
+  #isClosed = false;
 
   run<Value, Failure>(work: Effect.Effect<Value, Failure>): Fiber.Fiber<Value, Failure> {
-    const fiber = Effect.runFork(work);
+    const fiber = Effect.runFork(this.#isClosed ? Effect.interrupt : work);
     this.#running.add(fiber);
     fiber.addObserver(() => this.#running.delete(fiber));
     return fiber;
   }
 
-  /** Interrupts everything and waits until it has cleaned up. */
-  readonly end: Effect.Effect<void> = Effect.suspend(() => Fiber.interruptAll([...this.#running]));
+  /** Runs the work to its end even when the caller leaves. */
+  complete<Value, Failure>(work: Effect.Effect<Value, Failure>): Effect.Effect<Value, Failure> {
+    return Effect.suspend(() => Effect.flatten(Fiber.await(this.run(work))));
+  }
+
+  /** Interrupts everything and waits until it has cleaned up. Nothing begins any more until it is opened again. */
+  readonly close: Effect.Effect<void> = Effect.suspend(() => {
+    this.#isClosed = true;
+    return Fiber.interruptAll([...this.#running]);
+  });
+
+  open(): void {
+    this.#isClosed = false;
+  }
 }
 
 /** One run at a time: everybody who asks meanwhile waits for the same outcome. */
@@ -29,7 +42,9 @@ export class SharedRun<Value, Failure> {
   }
 
   /** Waits for the run that is under way, if there is one. */
-  readonly settled: Effect.Effect<void> = Effect.suspend(() => (this.#running ? Effect.asVoid(Fiber.await(this.#running)) : Effect.void));
+  readonly settled: Effect.Effect<void> = Effect.suspend(() =>
+    this.#running ? Effect.asVoid(Fiber.await(this.#running)) : Effect.void,
+  );
 
   /** Answers null when the owner ended meanwhile. */
   join(work: Effect.Effect<Value, Failure>): Effect.Effect<Value | null, Failure> {

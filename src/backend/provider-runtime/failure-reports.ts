@@ -4,7 +4,11 @@ import type { ProviderId } from '@tevu/contracts/agents';
 import { sourceText } from '@tevu/i18n/source-text';
 import { redactText } from '../logger.ts';
 import { ignoredCodexSettings } from '../provider-clients/codex-diagnostics.ts';
-import { isLocalServiceFailure, localServiceFailureRowMessage, shortenDiagnostic } from '../provider-clients/provider-diagnostics.ts';
+import {
+  isLocalServiceFailure,
+  localServiceFailureRowMessage,
+  shortenDiagnostic,
+} from '../provider-clients/provider-diagnostics.ts';
 import { isOpenCodeFreeLimit } from '../provider-clients/usage-limit-text.ts';
 
 /** The failure in words that help, where there are some; without secrets in any case. */

@@ -1,8 +1,9 @@
 /** What the provider runtime asks of the rest of the application, and tells it. All of it is synchronous. */
 import type { AgentSummary, ProviderAccountId, ProviderId } from '@tevu/contracts/agents';
-import type { AccountUsage, AgentStatus, ProviderAccountStatus, UsageLimit } from '@tevu/contracts/provider-status';
+import type { AccountUsage, AgentStatus, ProviderAccountStatus } from '@tevu/contracts/provider-status';
 import type { Effect } from 'effect';
 import { wrappingFailure } from '../effect-boundary.ts';
+import { createTevuLogger } from '../logger.ts';
 import type { AgentProviderClient } from '../provider-clients/contract.ts';
 
 /** Its message is for the person. */
@@ -35,6 +36,49 @@ export interface ProviderRuntimeHooks {
   onAgentClientLost(agentId: string, client: AgentProviderClient): void;
 }
 
+const logger = createTevuLogger('provider-runtime');
+
+/** The same hooks, of which one that fails is logged: an agent program must not suffer from what others make of its news. */
+export const guardedHooks = (hooks: ProviderRuntimeHooks): ProviderRuntimeHooks => {
+  const tell =
+    <Arguments extends unknown[]>(hook: (...values: Arguments) => void) =>
+    (...values: Arguments): void => {
+      try {
+        hook.apply(hooks, values);
+      } catch (failure) {
+        logger.error('News of an agent program was not handled.', failure);
+      }
+    };
+  return {
+    isProviderAssigned: (provider) => hooks.isProviderAssigned(provider),
+    isProviderBusy: (provider) => hooks.isProviderBusy(provider),
+    isAgentBusy: (agentId) => hooks.isAgentBusy(agentId),
+    sharedRoot: () => hooks.sharedRoot(),
+    bindClient: (client) => hooks.bindClient(client),
+    onProviderReady: tell(hooks.onProviderReady),
+    onProviderUnavailable: tell(hooks.onProviderUnavailable),
+    onProviderLost: tell(hooks.onProviderLost),
+    onClientStopped: tell(hooks.onClientStopped),
+    onProviderResumed: tell(hooks.onProviderResumed),
+    onAgentClientLost: tell(hooks.onAgentClientLost),
+  };
+};
+
+/** While there are no agents, nobody uses a provider and nobody hears of one. */
+export const noAgents = (sharedRoot: string): ProviderRuntimeHooks => ({
+  isProviderAssigned: () => false,
+  isProviderBusy: () => false,
+  isAgentBusy: () => false,
+  sharedRoot: () => sharedRoot,
+  bindClient: () => {},
+  onProviderReady: () => {},
+  onProviderUnavailable: () => {},
+  onProviderLost: () => {},
+  onClientStopped: () => {},
+  onProviderResumed: () => {},
+  onAgentClientLost: () => {},
+});
+
 export type ProviderRuntimeEvent =
   { readonly type: 'status'; readonly status: AgentStatus } | { readonly type: 'usage-changed'; readonly usage: AccountUsage };
 
@@ -57,7 +101,6 @@ export interface AddedAccounts {
   /** Points a program at the account. */
   environment(provider: ProviderId, accountId: ProviderAccountId): Readonly<Record<string, string>>;
   rows(provider: ProviderId, own: Pick<ProviderAccountStatus, 'email' | 'state'>): ProviderAccountStatus[] | undefined;
-  usage(provider: ProviderId): Effect.Effect<readonly UsageLimit[], ProviderOperationFailed>;
 }
 
 /** Sign-ins that a person began in the application. */

@@ -64,7 +64,10 @@ export class ProviderModels {
     if (!client) return Effect.void;
     return Effect.match(this.#list(client), {
       onSuccess: (models) => {
-        this.#models.set(id, models.flatMap((model) => modelOption(id, model)));
+        this.#models.set(
+          id,
+          models.flatMap((model) => modelOption(id, model)),
+        );
       },
       onFailure: (failure) => logger.warn('A provider did not list its models.', { provider: id }, failure),
     });

@@ -1,6 +1,7 @@
 /** The last known limits of each provider's own sign-in. */
 import { agentProviderDescriptor, agentProviderName } from '@tevu/contracts/agent-providers';
 import type { ProviderId } from '@tevu/contracts/agents';
+import type { UsageResetOutcome } from '@tevu/contracts/provider-administration';
 import type { AccountUsage, UsageLimit } from '@tevu/contracts/provider-status';
 import { isDynamicRecord } from '@tevu/contracts/runtime-values';
 import { sourceText } from '@tevu/i18n/source-text';
@@ -8,9 +9,9 @@ import { Effect, Result } from 'effect';
 import { createTevuLogger } from '../logger.ts';
 import { decodeAccountRateLimitsReadResult, decodeAccountRateLimitsUpdated } from '../provider-clients/account-records.ts';
 import type { AgentProviderClient, ProviderRateLimits } from '../provider-clients/contract.ts';
-import type { UsageResetOutcome } from '../provider-clients/drivers/driver.ts';
 import { normalizeAccountUsage } from './account-usage.ts';
 import { ProviderOperationFailed } from './hooks.ts';
+import type { ProviderTable } from './provider-table.ts';
 import type { SharedProvider } from './shared-provider.ts';
 
 const logger = createTevuLogger('provider-usage');
@@ -18,12 +19,12 @@ const logger = createTevuLogger('provider-usage');
 const hasWindow = ({ primary, secondary }: UsageLimit): boolean => primary !== null || secondary !== null;
 
 export class ProviderUsage {
-  readonly #providers: readonly SharedProvider[];
+  readonly #providers: ProviderTable;
   readonly #readTimeoutMs: number;
   readonly #changed: (usage: AccountUsage) => void;
   readonly #last = new Map<ProviderId, UsageLimit>();
 
-  constructor(providers: readonly SharedProvider[], readTimeoutMs: number, changed: (usage: AccountUsage) => void) {
+  constructor(providers: ProviderTable, readTimeoutMs: number, changed: (usage: AccountUsage) => void) {
     this.#providers = providers;
     this.#readTimeoutMs = readTimeoutMs;
     this.#changed = changed;
@@ -31,7 +32,7 @@ export class ProviderUsage {
 
   /** Of the connected providers that report limits. Pages replace all of theirs by it. */
   get current(): AccountUsage {
-    return { limits: this.#providers.flatMap(({ id, isConnected }) => (isConnected ? (this.#last.get(id) ?? []) : [])) };
+    return { limits: this.#providers.all.flatMap(({ id, isConnected }) => (isConnected ? (this.#last.get(id) ?? []) : [])) };
   }
 
   /** A program tells its limits while it works. It leaves out what did not change, and other buckets than its own don't count. */
@@ -48,7 +49,7 @@ export class ProviderUsage {
 
   /** Asks the programs that run. One that does not answer keeps its last reading; one that has no limits loses it. */
   readonly read: Effect.Effect<AccountUsage> = Effect.suspend(() => {
-    const running = this.#providers.flatMap(({ id, client }) =>
+    const running = this.#providers.all.flatMap(({ id, client }) =>
       client && agentProviderDescriptor(id).reportsUsage ? [{ id, client }] : [],
     );
     const readings = Effect.forEach(running, ({ id, client }) => Effect.ignore(this.#readOne(id, client)), {
@@ -73,25 +74,27 @@ export class ProviderUsage {
   }
 
   /** How often the limits of the provider's own sign-in can still be reset. */
-  resetsLeft(provider: SharedProvider): Effect.Effect<number> {
-    const { id, client, driver } = provider;
-    if (!client || !driver.resetUsage) return Effect.succeed(0);
-    return Effect.match(this.#rateLimits(id, client), {
+  resetsLeft(id: ProviderId): Effect.Effect<number> {
+    const provider = this.#providers.find(id);
+    if (!provider?.client || !provider.driver.resetUsage) return Effect.succeed(0);
+    return Effect.match(this.#rateLimits(id, provider.client), {
       onSuccess: ({ rateLimitResetCredits: credits }) => (isDynamicRecord(credits) && Number(credits.availableCount)) || 0,
       onFailure: () => 0,
     });
   }
 
-  reset(provider: SharedProvider): Effect.Effect<UsageResetOutcome, ProviderOperationFailed> {
+  reset(id: ProviderId): Effect.Effect<UsageResetOutcome, ProviderOperationFailed> {
     return Effect.gen({ self: this }, function* () {
-      const { id, driver } = provider;
       const name = { provider: agentProviderName(id) };
       const fail = (cause: unknown) => new ProviderOperationFailed({ cause });
-      if (!driver.resetUsage) return yield* Effect.fail(fail(new Error(sourceText('error.provider.usageResetUnsupported', name))));
+      const provider = this.#providers.find(id);
+      const resetUsage = provider?.driver.resetUsage;
+      if (!provider || !resetUsage)
+        return yield* Effect.fail(fail(new Error(sourceText('error.provider.usageResetUnsupported', name))));
       yield* provider.ensure;
       const { client } = provider;
       if (!client) return yield* Effect.fail(fail(new Error(sourceText('error.provider.accountNeedsConnection', name))));
-      const outcome = yield* Effect.mapError(driver.resetUsage(client), ({ cause }) => fail(cause));
+      const outcome = yield* Effect.mapError(resetUsage(client), ({ cause }) => fail(cause));
       yield* Effect.match(this.#readOne(id, client), {
         onSuccess: () => this.#changed(this.current),
         onFailure: (failure) => logger.warn('The limits could not be read after a reset.', { provider: id }, failure),

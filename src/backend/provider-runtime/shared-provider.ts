@@ -7,13 +7,15 @@ import { Effect, Result, Semaphore } from 'effect';
 import { createTevuLogger } from '../logger.ts';
 import type { AgentProviderClient } from '../provider-clients/contract.ts';
 import type { ProviderAccount, ProviderDriver } from '../provider-clients/drivers/driver.ts';
-import type { LocatedProgram } from '../provider-clients/program-detection.ts';
+import type { LocatedProgram, ProgramProvider } from '../provider-clients/program-detection.ts';
 import { isProviderTimeout, isSignInError } from '../provider-clients/provider-diagnostics.ts';
 import { AgentProcessExitError } from '../provider-clients/provider-failures.ts';
 import { type BackgroundWork, SharedRun } from './background.ts';
 import { readAccount, signedInClient } from './client-start.ts';
 import { ProviderOperationFailed, type ProviderRuntimeHooks } from './hooks.ts';
 import { ModelLink } from './model-link.ts';
+import { PlannedRestart } from './planned-restart.ts';
+import { RestartSchedule } from './restart-schedule.ts';
 import type { ProviderTiming } from './runtime-timing.ts';
 import { type StartFailure, startFailure } from './start-failure.ts';
 
@@ -24,7 +26,7 @@ export interface ProviderSurroundings {
   readonly hooks: ProviderRuntimeHooks;
   readonly timing: ProviderTiming;
   readonly background: BackgroundWork;
-  readonly locate: (provider: ProviderId) => Effect.Effect<LocatedProgram, Error>;
+  readonly locate: (program: ProgramProvider) => Effect.Effect<LocatedProgram, Error>;
   /** A client whose events are heard, and which is not started. */
   readonly makeClient: (driver: ProviderDriver, program: LocatedProgram) => AgentProviderClient;
   readonly isSigningIn: (provider: ProviderId) => boolean;
@@ -41,6 +43,8 @@ interface RunningProgram {
   account: ProviderAccount;
 }
 
+const asError = (failure: unknown): Error => (failure instanceof Error ? failure : new Error(String(failure)));
+
 export class SharedProvider {
   readonly driver: ProviderDriver;
   readonly link: ModelLink;
@@ -48,6 +52,8 @@ export class SharedProvider {
   /** Whatever replaces or checks the program does so alone. */
   readonly #commands = Semaphore.makeUnsafe(1);
   readonly #starts: SharedRun<void, never>;
+  readonly #restarts: RestartSchedule;
+  readonly #plannedRestart: PlannedRestart;
   #running: RunningProgram | null = null;
   #program: LocatedProgram | null = null;
   #problem: StartFailure | null = null;
@@ -61,11 +67,6 @@ export class SharedProvider {
   #isOffline = false;
   /** It once took longer to start than expected. */
   #isSlow = false;
-  #isRecoveryPaused = false;
-  #failuresInARow = 0;
-  #retry: NodeJS.Timeout | null = null;
-  #isRestartWanted = false;
-  #restartPoll: NodeJS.Timeout | undefined;
   #lastUsedAt = 0;
 
   constructor(driver: ProviderDriver, around: ProviderSurroundings) {
@@ -73,6 +74,21 @@ export class SharedProvider {
     this.#around = around;
     this.#starts = new SharedRun(around.background);
     this.link = new ModelLink(driver.id, around.changed);
+    this.#restarts = new RestartSchedule({
+      provider: driver.id,
+      link: this.link,
+      timing: around.timing,
+      restart: () => around.background.run(this.start),
+    });
+    this.#plannedRestart = new PlannedRestart({
+      pollMs: around.timing.restartPollMs,
+      isBusy: () => around.hooks.isProviderBusy(driver.id) || this.isChanging,
+      restart: (finish) => {
+        const restart = this.#running ? this.replace() : this.start;
+        around.background.run(Effect.match(restart, { onSuccess: () => finish(true), onFailure: () => finish(false) }));
+      },
+      changed: around.changed,
+    });
   }
 
   get id(): ProviderId {
@@ -82,7 +98,7 @@ export class SharedProvider {
     return { provider: agentProviderName(this.id) };
   }
   get client(): AgentProviderClient | null {
-    return this.#running?.client ?? null;
+    return this.#isOff ? null : (this.#running?.client ?? null);
   }
   get program(): LocatedProgram | null {
     return this.#program;
@@ -95,26 +111,23 @@ export class SharedProvider {
   }
   /** A program that was let go counts too: the next turn starts it. */
   get isConnected(): boolean {
-    return this.#running !== null || this.#isReleased;
+    return !this.#isOff && (this.#running !== null || this.#isReleased);
   }
   get isReplacing(): boolean {
     return this.#isReplacing;
   }
   get isRecoveryPaused(): boolean {
-    return this.#isRecoveryPaused;
+    return this.#restarts.isPaused;
   }
   get isStarting(): boolean {
     return this.#starts.isRunning;
   }
   /** A start runs or is due, so there is news without anybody's doing. */
   get isRecovering(): boolean {
-    return this.isStarting || this.#isReplacing || this.#retry !== null;
+    return this.isStarting || this.#isReplacing || this.#restarts.isDue;
   }
   get hasFailed(): boolean {
-    return this.#failuresInARow > 0;
-  }
-  get #isStopped(): boolean {
-    return this.#failuresInARow >= this.#around.timing.startFailureLimit;
+    return this.#restarts.hasFailed;
   }
   get isChanging(): boolean {
     return this.#commandsAtWork > 0 || this.isStarting || this.#around.isSigningIn(this.id);
@@ -128,7 +141,9 @@ export class SharedProvider {
   get message(): string | null {
     if (this.#isOff) return null;
     if (this.isRecovering) return this.#problem?.messageMeanwhile ?? null;
-    return this.#problem && this.#isStopped ? sourceText('error.provider.startsStopped', this.#name) : (this.#problem?.message ?? null);
+    return this.#problem && this.#restarts.isExhausted
+      ? sourceText('error.provider.startsStopped', this.#name)
+      : (this.#problem?.message ?? null);
   }
 
   get row(): AgentProviderStatus {
@@ -144,7 +159,7 @@ export class SharedProvider {
       ...(this.#checkError !== null && { checkError: this.#checkError }),
       ...(this.#program && { cliSource: this.#program.source }),
       ...(this.#isOff && { off: true }),
-      ...(this.#isRestartWanted && { restartPending: true }),
+      ...(this.#plannedRestart.isWanted && { restartPending: true }),
       ...(this.#lastError && { lastError: this.#lastError.message, lastErrorAt: this.#lastError.at }),
       ...(this.link.state.phase !== 'ok' && { modelLink: this.link.state }),
     };
@@ -163,7 +178,8 @@ export class SharedProvider {
   /** Starts the program when it sleeps or never ran. After failures it waits for its own next try, or for a person. */
   readonly ensure: Effect.Effect<void> = Effect.suspend(() => {
     this.noteUse();
-    const mayStart = !this.#isOff && !this.#isRecoveryPaused && this.#retry === null && !this.#isStopped;
+    const { isPaused, isDue, isExhausted } = this.#restarts;
+    const mayStart = !this.#isOff && !isPaused && !isDue && !isExhausted;
     return this.#running || !mayStart ? Effect.void : this.start;
   });
 
@@ -172,7 +188,7 @@ export class SharedProvider {
 
   readonly #startIfNone = Effect.suspend(() => {
     if (this.#running || this.#isOff) return Effect.void;
-    this.#clearRetry();
+    this.#restarts.cancel();
     this.#around.changed();
     return Effect.match(this.#newProgram(this.startTimeoutMs), {
       onSuccess: (started) => this.#use(started),
@@ -183,9 +199,9 @@ export class SharedProvider {
   #newProgram(startTimeoutMs: number, located?: LocatedProgram): Effect.Effect<RunningProgram, Error> {
     const { locate, makeClient } = this.#around;
     return Effect.gen({ self: this }, function* () {
-      const program = located ?? (yield* locate(this.id));
+      const program = located ?? (yield* locate(this.driver.program));
       this.#program = program;
-      const client = makeClient(this.driver, program);
+      const client = yield* Effect.try({ try: () => makeClient(this.driver, program), catch: asError });
       const account = yield* signedInClient(client, this.driver, startTimeoutMs);
       if (!client.running)
         return yield* Effect.fail(new AgentProcessExitError(`${agentProviderName(this.id)} ended at its start.`));
@@ -194,54 +210,33 @@ export class SharedProvider {
   }
 
   #use(started: RunningProgram): void {
-    this.#clearRetry();
+    this.#restarts.cancel();
     this.#running = started;
     this.#program = started.program;
     this.#problem = null;
     this.#checkError = null;
     this.#isReleased = false;
     this.noteUse();
-    this.link.recovered();
+    if (!this.#isOffline) this.link.recovered();
     this.#around.changed();
     this.#around.hooks.onProviderReady(this.id);
   }
 
   #startFailed(failure: Error): void {
+    this.#isReleased = false;
     this.#problem = startFailure(this.id, failure);
     if (isProviderTimeout(failure)) {
       this.#isSlow = true;
       this.noteError(this.#problem.message);
     }
-    if (this.#problem.isPassing) this.#tryAgainLater(failure);
+    if (this.#problem.isPassing) this.#restarts.failed(failure);
     else if (this.link.state.phase !== 'ok') this.link.stopped(failure);
     this.#around.changed();
     this.#tellIfUnavailable();
   }
 
-  #tryAgainLater(failure: Error): void {
-    const { retryDelaysMs, startFailureLimit } = this.#around.timing;
-    this.#failuresInARow += 1;
-    const attempt = this.#failuresInARow;
-    const delay = retryDelaysMs[attempt - 1];
-    if (attempt === startFailureLimit) logger.warn('A provider is no longer started.', { provider: this.id, failures: attempt });
-    if (delay === undefined || this.#isRecoveryPaused) {
-      this.link.stopped(failure);
-      return;
-    }
-    this.link.restarting(failure, attempt, retryDelaysMs.length, delay);
-    this.#retry = setTimeout(() => {
-      this.#retry = null;
-      this.#around.background.run(this.start);
-    }, delay).unref();
-  }
-
-  #clearRetry(): void {
-    if (this.#retry) clearTimeout(this.#retry);
-    this.#retry = null;
-  }
-
   #tellIfUnavailable(): void {
-    if (!this.isConnected && this.#retry === null) this.#around.hooks.onProviderUnavailable(this.id);
+    if (!this.isConnected && !this.#restarts.isDue) this.#around.hooks.onProviderUnavailable(this.id);
   }
 
   // Ending.
@@ -250,10 +245,10 @@ export class SharedProvider {
   lost(client: AgentProviderClient, failure: Error): boolean {
     const { hooks, timing, report, changed } = this.#around;
     if (this.#running?.client !== client) return false;
-    if (Date.now() - this.#running.startedAt >= timing.soundRunMs) this.#failuresInARow = 0;
+    if (Date.now() - this.#running.startedAt >= timing.soundRunMs) this.#restarts.forgetFailures();
     this.#running = null;
     this.#problem = startFailure(this.id, failure);
-    this.#tryAgainLater(failure);
+    this.#restarts.failed(failure);
     report(this.id, 'exited', failure);
     hooks.onProviderLost(client);
     changed();
@@ -274,7 +269,7 @@ export class SharedProvider {
     if (now - this.#lastUsedAt < limit) return;
     this.#running = null;
     this.#isReleased = true;
-    this.#failuresInARow = 0;
+    this.#restarts.forgetFailures();
     logger.info('An idle provider was stopped.', { provider: this.id });
     hooks.onClientStopped(client);
     background.run(client.stop());
@@ -283,13 +278,11 @@ export class SharedProvider {
 
   /** Forgets the program, and hands it over to be stopped. */
   dispose(): AgentProviderClient | null {
-    const { client } = this;
+    const client = this.#running?.client ?? null;
     this.#running = null;
     this.#isReleased = false;
-    this.#isRestartWanted = false;
-    this.#failuresInARow = 0;
-    this.#clearRetry();
-    clearTimeout(this.#restartPoll);
+    this.#restarts.forgetFailures();
+    this.#plannedRestart.cancel();
     this.link.forget();
     return client;
   }
@@ -343,10 +336,9 @@ export class SharedProvider {
     return Effect.andThen(client.stop(), this.#around.signedOut(this.id));
   }
 
-  /** Clears what earlier failures left, because a person wants another try. */
+  /** A person wants another try, whatever failed before. */
   allowStarts(): void {
-    this.#failuresInARow = 0;
-    this.#clearRetry();
+    this.#restarts.forgetFailures();
   }
 
   /**
@@ -398,34 +390,11 @@ export class SharedProvider {
 
   /** Restarts the program as soon as nothing runs on it; one that does not run is started at once. */
   restartWhenIdle(): void {
-    this.#isRestartWanted = true;
-    this.allowStarts();
-    this.#isRecoveryPaused = false;
-    this.#restartIfIdle();
-    this.#around.changed();
+    this.#restarts.resume();
+    this.#plannedRestart.request();
   }
-
   cancelRestart(): void {
-    this.#isRestartWanted = false;
-    clearTimeout(this.#restartPoll);
-    this.#around.changed();
-  }
-
-  #restartIfIdle(): void {
-    const { hooks, timing, background } = this.#around;
-    if (!this.#isRestartWanted) return;
-    if (hooks.isProviderBusy(this.id) || this.isChanging) {
-      clearTimeout(this.#restartPoll);
-      this.#restartPoll = setTimeout(() => this.#restartIfIdle(), timing.restartPollMs).unref();
-      return;
-    }
-    const finish = (isDone: boolean) => {
-      // Work that began meanwhile goes first.
-      if (isDone || !hooks.isProviderBusy(this.id)) this.cancelRestart();
-      else this.#restartIfIdle();
-    };
-    const restart = this.#running ? this.replace() : this.start;
-    background.run(Effect.match(restart, { onSuccess: () => finish(true), onFailure: () => finish(false) }));
+    this.#plannedRestart.cancel();
   }
 
   /** Runs an operation for which the program must not run, such as the removal of its files. */
@@ -441,8 +410,18 @@ export class SharedProvider {
     return this.#command(Effect.ensuring(stopFirst, this.#resume));
   }
 
-  turnOff(): Effect.Effect<void> {
+  /** Off from this moment on: nothing starts it, and nobody gets its client. */
+  setOff(): void {
     this.#isOff = true;
+    this.#around.changed();
+  }
+  setOn(): void {
+    this.#isOff = false;
+    this.#around.changed();
+  }
+
+  /** Ends the program of a provider that was turned off, and forgets what was known of it. */
+  readonly shutDown: Effect.Effect<void> = Effect.suspend(() => {
     const client = this.dispose();
     this.#program = null;
     this.#problem = null;
@@ -451,32 +430,25 @@ export class SharedProvider {
     if (client) this.#around.hooks.onClientStopped(client);
     this.#around.changed();
     return client?.stop() ?? Effect.void;
-  }
-
-  turnOn(): void {
-    this.#isOff = false;
-    this.#around.changed();
-  }
+  });
 
   // Automatic recovery, which a person can pause.
 
   /** False while something is under way that cannot be paused. */
   pauseRecovery(): boolean {
-    if (this.isChanging || this.#isRestartWanted) return false;
-    if (this.#isRecoveryPaused) return true;
-    this.#isRecoveryPaused = true;
-    const wasWaiting = this.#retry !== null;
-    this.#clearRetry();
+    if (this.isChanging || this.#plannedRestart.isWanted) return false;
+    if (this.#restarts.isPaused) return true;
+    const wasDue = this.#restarts.isDue;
+    this.#restarts.pause();
     this.link.stopped(new Error('Automatic recovery paused'));
-    if (wasWaiting) this.#tellIfUnavailable();
+    if (wasDue) this.#tellIfUnavailable();
     return true;
   }
 
   resumeRecovery(): boolean {
     if (this.isStarting) return false;
-    if (!this.#isRecoveryPaused) return true;
-    this.#isRecoveryPaused = false;
-    this.allowStarts();
+    if (!this.#restarts.isPaused) return true;
+    this.#restarts.resume();
     if (this.#isOffline) this.link.unreachable();
     else if (this.isConnected) this.link.recovered();
     else {

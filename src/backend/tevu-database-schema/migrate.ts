@@ -68,7 +68,7 @@ const validateMigrationRegistry = (migrations: readonly SchemaMigration[]): void
 const hasExistingSchema = (connection: Connection): boolean =>
   connection.row(`SELECT 1 FROM sqlite_schema WHERE type = 'table' LIMIT 1`) !== null;
 
-export const readAppliedVersions = (connection: Connection): number[] => {
+const readAppliedVersions = (connection: Connection): number[] => {
   if (connection.row(`SELECT 1 FROM sqlite_schema WHERE name = 'schema_migrations'`) === null) return [];
   return connection.rows('SELECT version FROM schema_migrations ORDER BY version').map(({ version }) => {
     if (!Number.isInteger(version)) throw new Error('Tevu database contains an invalid schema migration version.');

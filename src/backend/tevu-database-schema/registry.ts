@@ -48,6 +48,7 @@ import { routineCheckHistory } from './migrations/54-routine-check-history.ts';
 import { projectFiles } from './migrations/55-project-files.ts';
 import { defaultSpace } from './migrations/56-default-space.ts';
 import { mailboxLookups } from './migrations/57-mailbox-lookups.ts';
+import { streamedText } from './migrations/58-streamed-text.ts';
 import type { SchemaMigration } from './schema-migration.ts';
 
 export const BASELINE_SCHEMA_VERSION = 8;
@@ -104,6 +105,7 @@ export const MIGRATIONS: readonly SchemaMigration[] = [
   projectFiles,
   defaultSpace,
   mailboxLookups,
+  streamedText,
 ];
 
 export const LATEST_SCHEMA_VERSION = BASELINE_SCHEMA_VERSION + MIGRATIONS.length - 1;

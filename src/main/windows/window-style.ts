@@ -1,8 +1,8 @@
 import type { PageWindow } from '@tevu/shell/page-window';
 import type { Preferences } from '../../backend/preferences/preferences.ts';
 
-/** What stands behind a page until it has drawn itself; the page begins dark too when it follows the computer. */
-const BACKGROUNDS = { system: '#121212', dark: '#121212', light: '#ffffff' } as const;
+/** What stands behind a page until it has drawn itself. The browser follows the computer by itself. */
+const BACKGROUNDS = { system: undefined, dark: '#111111', light: '#ececec' } as const;
 
 /** Keeps windows in the colours and the size that the person chose for the interface. */
 export class WindowStyle {
@@ -12,19 +12,20 @@ export class WindowStyle {
     this.#preferences = preferences;
   }
 
-  get backgroundColor(): string {
+  /** For a new window. */
+  get backgroundColor(): string | undefined {
     return BACKGROUNDS[this.#preferences.appearance.preference.appearance];
   }
 
   /** From now until the window closes. */
   apply(window: PageWindow): void {
     const { appearance, interfaceSize } = this.#preferences;
+    const colour = () => {
+      if (this.backgroundColor) void window.setBackgroundColor(this.backgroundColor).catch(() => {});
+    };
     const zoom = () => void window.setZoom(interfaceSize.zoomFactor).catch(() => {});
     if (interfaceSize.zoomFactor !== 1) zoom();
-    const stops = [
-      appearance.subscribe(() => void window.setBackgroundColor(this.backgroundColor).catch(() => {})),
-      interfaceSize.subscribe(zoom),
-    ];
+    const stops = [appearance.subscribe(colour), interfaceSize.subscribe(zoom)];
     window.onClosed(() => {
       for (const stop of stops) stop();
     });

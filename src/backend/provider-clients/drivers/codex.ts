@@ -2,16 +2,15 @@ import { randomUUID } from 'node:crypto';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { decodeRecord } from '@tevu/contracts/decoder-kit';
-import { isOneOf } from '@tevu/contracts/runtime-values';
+import { decodeUsageResetOutcome } from '@tevu/contracts/provider-administration';
 import { CodexAppServerClient } from '../codex-client.ts';
 import { cliPathEnvironment } from '../login-shell.ts';
 import { codexServerProfileArguments } from '../server-reads.ts';
 import type { ProviderDriver } from './driver.ts';
 
-const RESET_OUTCOMES = ['reset', 'nothingToReset', 'noCredit', 'alreadyRedeemed'] as const;
-
 export const codexDriver: ProviderDriver = {
   id: 'codex',
+  program: 'codex',
   createClient: (program, requestTimeoutMs, { processes, accountEnvironment, agentEnvironment, serverReads }) =>
     new CodexAppServerClient({
       executable: program.executable,
@@ -27,9 +26,7 @@ export const codexDriver: ProviderDriver = {
   authState: (account) => (account ? { kind: account.type, email: account.email ?? null } : { kind: 'unknown' }),
   signInFile: () => join(process.env.CODEX_HOME || join(homedir(), '.codex'), 'auth.json'),
   resetUsage: (client) =>
-    client.request('account/rateLimitResetCredit/consume', { idempotencyKey: randomUUID() }, (value) => {
-      const { outcome } = decodeRecord(value, 'usage reset response');
-      if (!isOneOf(outcome, RESET_OUTCOMES)) throw new Error('Invalid usage reset outcome.');
-      return outcome;
-    }),
+    client.request('account/rateLimitResetCredit/consume', { idempotencyKey: randomUUID() }, (value) =>
+      decodeUsageResetOutcome(decodeRecord(value, 'usage reset response').outcome),
+    ),
 };

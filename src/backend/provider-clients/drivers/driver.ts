@@ -1,9 +1,10 @@
 /** What the provider runtime must know of a provider: how its program is driven, and how one signs in to it. */
 import type { ProviderId } from '@tevu/contracts/agents';
+import type { UsageResetOutcome } from '@tevu/contracts/provider-administration';
 import type { AgentStatus } from '@tevu/contracts/provider-status';
 import type { Effect } from 'effect';
 import type { AccountReadResult, AgentProviderClient, ProviderClientOperationError } from '../contract.ts';
-import type { LocatedProgram } from '../program-detection.ts';
+import type { LocatedProgram, ProgramProvider } from '../program-detection.ts';
 import type { ProviderProcesses } from '../provider-processes.ts';
 import type { ServerReads } from '../server-reads.ts';
 
@@ -25,10 +26,10 @@ export interface Confinement {
   readonly writableRoots: readonly string[];
 }
 
-export type UsageResetOutcome = 'reset' | 'nothingToReset' | 'noCredit' | 'alreadyRedeemed';
-
 export interface ProviderDriver {
   readonly id: ProviderId;
+  /** Whose program it runs on: some providers have none of their own. */
+  readonly program: ProgramProvider;
   /** A client that is not started. A signed-out program must answer `requiresOpenaiAuth` beside its missing account. */
   readonly createClient: (
     program: LocatedProgram,

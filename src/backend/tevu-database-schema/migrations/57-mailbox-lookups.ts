@@ -21,6 +21,7 @@ export const mailboxLookups: SchemaMigration = {
       fromJson('source_turn_id', 'message_json', 'sourceTurnId'),
       fromJson('root_message_id', 'message_json', 'delegation.rootMessageId'),
       fromJson('result_task_id', 'message_json', 'taskResult.taskId'),
+      fromJson('sent_outside_chat', 'message_json', 'sentOutsideChat'),
     ]);
     addMissingColumns(connection, 'projection_attachments', [fromJson('path', 'metadata_json', 'path')]);
     addMissingColumns(connection, 'projection_deliveries', ['sender_agent_id TEXT', 'in_chat INTEGER NOT NULL DEFAULT 0']);
@@ -32,7 +33,8 @@ export const mailboxLookups: SchemaMigration = {
       FROM projection_mailbox_messages AS message WHERE message.message_id = delivery.message_id;
 
       CREATE INDEX IF NOT EXISTS mailbox_messages_sent
-        ON projection_mailbox_messages (sender_agent_id, created_at) WHERE sender_agent_id IS NOT NULL;
+        ON projection_mailbox_messages (sender_agent_id, created_at)
+        WHERE sender_agent_id IS NOT NULL AND channel_id IS NULL AND result_task_id IS NULL AND sent_outside_chat IS NULL;
       CREATE INDEX IF NOT EXISTS mailbox_messages_answers
         ON projection_mailbox_messages (reply_to_message_id) WHERE reply_to_message_id IS NOT NULL;
       CREATE INDEX IF NOT EXISTS mailbox_messages_channel

@@ -1,0 +1,424 @@
+import type { AgentEvent } from '@tevu/contracts/agent-events';
+import type { ConversationMessage } from '@tevu/contracts/conversation-message';
+import type { ConversationSnapshot } from '@tevu/contracts/conversation-snapshot';
+import { sourceText } from '@tevu/i18n/source-text';
+import type { Synchronous } from '../database/connection.ts';
+import type { DatabaseCore } from '../database/database-core.ts';
+import type { ConversationAgent, ConversationAgents } from './agents.ts';
+import { copyOf, isSameContent, isStoredAlike } from './content.ts';
+import type { ConversationQueries } from './conversation-queries.ts';
+import type { ConversationWriter } from './conversation-writer.ts';
+import { sortConversationMessages } from './display-order.ts';
+import { byId, LiveConversation } from './live-conversation.ts';
+import { ProviderThreads } from './provider-threads.ts';
+import type { EventDetail } from './thread-events.ts';
+
+const FOREIGN_THREAD = 'Execution thread belongs to another agent.';
+const LOADED_MESSAGES = 100;
+const IDLE_MS = 600_000;
+/** For everything that could be read again. */
+const MEMORY_BYTES = 64 * 1024 * 1024;
+
+/** Without a thread: the agent's own chat. */
+export interface Chat {
+  readonly agentId: string;
+  readonly threadId?: string | null;
+}
+export interface ConversationEvent {
+  readonly type?: string;
+  readonly detail?: EventDetail;
+}
+/** What rides on a chat beside its messages. */
+export type SnapshotParts = Pick<ConversationSnapshot, 'linkRecoveries' | 'durableApprovals'>;
+
+export interface RuntimePorts {
+  readonly database: DatabaseCore;
+  readonly agents: ConversationAgents;
+  readonly writer: ConversationWriter;
+  readonly queries: ConversationQueries;
+  readonly emit: (event: AgentEvent) => void;
+  readonly partsOf: (agentId: string, threadId: string) => SnapshotParts;
+}
+
+/**
+ * The chats that agents work on, in memory. Each has one live snapshot, the same object for everybody: change its messages in
+ * place, then hand it to `emitConversation`, which stores what changed and tells the pages. It holds the newest messages,
+ * those of the running turn and those that wait for their delivery; all others are in the database.
+ */
+export class ConversationRuntime {
+  readonly threads = new ProviderThreads();
+  readonly #ports: RuntimePorts;
+  /** By thread; by agent for a chat in which nothing was said yet. */
+  readonly #live = new Map<string, LiveConversation>();
+  /** Somebody may still hold the snapshot of a chat that left memory: it must come back as the same object. */
+  readonly #left = new Map<string, WeakRef<ConversationSnapshot>>();
+  readonly #conversations = new WeakMap<ConversationSnapshot, LiveConversation>();
+  readonly #taskThreads = new Set<string>();
+  readonly #forgotten = new Set<string>();
+  readonly #publishListeners = new Set<(snapshot: ConversationSnapshot) => void>();
+  #idleTimer: NodeJS.Timeout | null = null;
+
+  constructor(ports: RuntimePorts) {
+    this.#ports = ports;
+  }
+
+  /** Reads the chat when it is not in memory. The thread may be given by its external id. */
+  ensureSnapshot(agentId: string, threadId: string | null = null): ConversationSnapshot {
+    return this.#ensure({ agentId, threadId }).snapshot;
+  }
+
+  loadedSnapshot(agentId: string): ConversationSnapshot | null {
+    return this.#loaded(keyOf(agentId, this.#ownThreadId(agentId)));
+  }
+
+  loadedExecutionSnapshot(threadId: string): ConversationSnapshot | null {
+    return this.#loaded(threadId);
+  }
+
+  /** The agents' own chats, as far as they are in memory. */
+  ownSnapshots(): ConversationSnapshot[] {
+    const own = new Set(this.#ports.agents.list().map(({ threadId }) => threadId));
+    return Array.from(this.#live.values(), ({ snapshot }) => snapshot).filter(({ threadId }) => own.has(threadId));
+  }
+
+  /** All chats in which a turn runs. */
+  activeSnapshots(): ConversationSnapshot[] {
+    return Array.from(this.#live.values(), ({ snapshot }) => snapshot).filter(({ activeTurnId }) => activeTurnId !== null);
+  }
+
+  workingSnapshot(agentId: string): ConversationSnapshot | null {
+    const snapshot = this.loadedSnapshot(agentId);
+    return snapshot?.activeTurnId == null ? null : snapshot;
+  }
+
+  workingTaskSnapshots(agentId: string): ConversationSnapshot[] {
+    return this.activeSnapshots().filter(
+      ({ agentId: owner, threadId }) => owner === agentId && threadId !== null && this.#taskThreads.has(threadId),
+    );
+  }
+
+  anyWorkingSnapshot(agentId: string): ConversationSnapshot | null {
+    return this.activeSnapshots().find((snapshot) => snapshot.agentId === agentId) ?? null;
+  }
+
+  snapshotWithTurn(agentId: string, turnId: string): ConversationSnapshot | null {
+    return this.activeSnapshots().find((snapshot) => snapshot.agentId === agentId && snapshot.activeTurnId === turnId) ?? null;
+  }
+
+  /** Brings one message into the snapshot when it is older than what memory holds. */
+  addStoredMessage(snapshot: ConversationSnapshot, messageId: string): ConversationMessage | null {
+    const known = snapshot.messages.find(({ id }) => id === messageId);
+    if (known !== undefined) return known;
+    const { agentId, threadId } = snapshot;
+    const [message] = this.#ports.queries.readConversationMessages(agentId, threadId, [messageId]);
+    if (message === undefined) return null;
+    snapshot.messages.push(message);
+    sortConversationMessages(snapshot.messages);
+    return message;
+  }
+
+  /** Stores what changed in the live snapshot, then tells the pages. Nothing happens when nothing changed. */
+  emitConversation(snapshot: ConversationSnapshot, type?: string, detail?: EventDetail): void {
+    this.#emit(this.#conversationOf(snapshot), { type, detail });
+  }
+
+  /** The same for a message that takes new forms often, such as a list of steps: the log keeps its newest form only. */
+  emitReplacedMessage(snapshot: ConversationSnapshot, messageId: string, type: string): void {
+    this.#emit(this.#conversationOf(snapshot), { type }, messageId);
+  }
+
+  /**
+   * Changes a chat together with whatever else `work` writes: all of it, or nothing, in memory too. An agent that has no chat
+   * gets one.
+   */
+  change<Result>(chat: Chat, event: ConversationEvent, work: (snapshot: ConversationSnapshot) => Synchronous<Result>): Result {
+    const { database } = this.#ports;
+    return database.transaction(() => {
+      const conversation = this.#ensure(chat);
+      const { activeTurnId } = conversation.snapshot;
+      const messages = conversation.capture();
+      database.afterRollback(() => {
+        conversation.restore(messages);
+        conversation.snapshot.activeTurnId = activeTurnId;
+      });
+      const result = work(conversation.snapshot);
+      this.#emit(conversation, event);
+      return result;
+    });
+  }
+
+  /** The thread's rows were written past its live snapshot. A chat that is not in memory needs nothing. */
+  reload(threadId: string): void {
+    const conversation = this.#find(threadId);
+    if (conversation === null) return;
+    const { snapshot } = conversation;
+    const page = this.#ports.queries.readConversationPage(snapshot.agentId, threadId, { type: 'latest' }, LOADED_MESSAGES);
+    const isGrowing = ({ turnId, status }: ConversationMessage) => turnId === page.activeTurnId && status === 'streaming';
+    const growing = byId(snapshot.messages.filter(isGrowing));
+    conversation.stored = byId(page.messages);
+    conversation.storedTurnId = page.activeTurnId;
+    conversation.restore(page.messages.map((message) => growing.get(message.id) ?? message));
+    Object.assign(snapshot, { activeTurnId: page.activeTurnId, revision: page.revision });
+    this.#publish(conversation);
+  }
+
+  /** Tells the pages, whether or not anything changed. */
+  publishConversation(snapshot: ConversationSnapshot): void {
+    const conversation = this.#conversationOf(snapshot);
+    conversation.published = null;
+    this.#publish(conversation);
+  }
+
+  /** Hears of every snapshot that went to the pages. */
+  onPublished(listener: (snapshot: ConversationSnapshot) => void): void {
+    this.#publishListeners.add(listener);
+  }
+
+  /**
+   * Stores one message that has grown, and answers the new revision; null when there is nothing to store. Whoever calls it
+   * tells the pages what was added.
+   */
+  storeGrowingMessage(snapshot: ConversationSnapshot, messageId: string, type: string, detail: EventDetail): number | null {
+    const conversation = this.#conversationOf(snapshot);
+    const { agentId, threadId, activeTurnId, messages } = snapshot;
+    const growing = messages.find(({ id }) => id === messageId);
+    if (threadId === null || growing === undefined || this.#forgotten.has(threadId)) return null;
+    if (isSameContent(conversation.stored.get(messageId), growing)) return null;
+    const message = copyOf(growing);
+    const write = { agentId, threadId, activeTurnId, message, eventType: type, detail };
+    this.#noteStored(conversation, this.#ports.writer.persistStreamingMessage(write), [message], []);
+    const { published } = conversation;
+    if (published !== null) {
+      const shown = published.messages.map((one) => (one.id === messageId ? message : one));
+      conversation.published = { ...published, messages: shown };
+    }
+    return snapshot.revision;
+  }
+
+  requireKnownAgent(agentId: string): ConversationAgent {
+    const agent = this.#ports.agents.list().find(({ id }) => id === agentId);
+    if (agent === undefined) throw new Error(sourceText('error.agent.unknown', { id: agentId }));
+    return agent;
+  }
+
+  /** Any thread that is not an agent's own chat. */
+  isExecutionThread(threadId: string): boolean {
+    return !this.#ports.agents.list().some((agent) => agent.threadId === threadId);
+  }
+
+  registerTaskThread(threadId: string): void {
+    this.#taskThreads.add(threadId);
+  }
+
+  isTaskThread(threadId: string): boolean {
+    return this.#taskThreads.has(threadId);
+  }
+
+  /** The thread is deleted: whatever still arrives for it is neither stored nor shown. */
+  forgetExecutionThread(threadId: string): void {
+    this.#forgotten.add(threadId);
+    this.#taskThreads.delete(threadId);
+    this.#live.delete(threadId);
+    this.#left.delete(threadId);
+  }
+
+  /** The agent is deleted. */
+  forgetAgent(agentId: string): void {
+    for (const key of [...this.#live.keys(), ...this.#left.keys()]) {
+      if (this.#find(key)?.snapshot.agentId === agentId) this.forgetExecutionThread(key);
+    }
+    this.threads.forgetAgent(agentId);
+  }
+
+  dispose(): void {
+    if (this.#idleTimer !== null) clearInterval(this.#idleTimer);
+    this.#idleTimer = null;
+  }
+
+  /** Lets chats go that nobody used for a while. */
+  evictIdle(now: number = Date.now()): void {
+    for (const [key, conversation] of this.#live) {
+      if (now - conversation.usedAt >= IDLE_MS && conversation.isSettled) this.#leave(key, conversation);
+    }
+    if (this.#live.size === 0) this.dispose();
+  }
+
+  #ensure({ agentId, threadId = null }: Chat): LiveConversation {
+    const publicId = threadId === null ? this.#ownThreadId(agentId) : (this.threads.publicThreadId(threadId) ?? threadId);
+    const conversation = this.#find(keyOf(agentId, publicId)) ?? this.#load(agentId, publicId);
+    if (conversation.snapshot.agentId !== agentId) throw new Error(FOREIGN_THREAD);
+    conversation.usedAt = Date.now();
+    return conversation;
+  }
+
+  #ownThreadId(agentId: string): string | null {
+    return this.#ports.agents.list().find(({ id }) => id === agentId)?.threadId ?? null;
+  }
+
+  #find(key: string): LiveConversation | null {
+    const live = this.#live.get(key);
+    if (live !== undefined) return live;
+    const snapshot = this.#left.get(key)?.deref();
+    this.#left.delete(key);
+    const conversation = snapshot && this.#conversations.get(snapshot);
+    if (conversation === undefined) return null;
+    this.#keep(key, conversation);
+    return conversation;
+  }
+
+  #loaded(key: string): ConversationSnapshot | null {
+    const conversation = this.#find(key);
+    if (conversation === null) return null;
+    conversation.usedAt = Date.now();
+    return conversation.snapshot;
+  }
+
+  #load(agentId: string, threadId: string | null): LiveConversation {
+    const { queries } = this.#ports;
+    if (threadId !== null && !queries.hasThread(agentId, threadId)) {
+      throw new Error(FOREIGN_THREAD);
+    }
+    const page = queries.readConversationPage(agentId, threadId, { type: 'latest' }, LOADED_MESSAGES);
+    const { activeTurnId, revision, messages } = page;
+    const conversation = new LiveConversation({ agentId, threadId, activeTurnId, revision, messages });
+    this.#conversations.set(conversation.snapshot, conversation);
+    this.#keep(keyOf(agentId, threadId), conversation);
+    conversation.trim();
+    return conversation;
+  }
+
+  #keep(key: string, conversation: LiveConversation): void {
+    this.#live.set(key, conversation);
+    this.#idleTimer ??= setInterval(() => this.evictIdle(), IDLE_MS).unref();
+  }
+
+  #leave(key: string, conversation: LiveConversation): void {
+    this.#live.delete(key);
+    this.#left.set(key, new WeakRef(conversation.snapshot));
+  }
+
+  #conversationOf(snapshot: ConversationSnapshot): LiveConversation {
+    const conversation = this.#conversations.get(snapshot);
+    if (conversation === undefined) throw new TypeError('Only the live snapshot of a chat can be stored and shown.');
+    const key = keyOf(snapshot.agentId, snapshot.threadId);
+    if (!this.#live.has(key) && !this.#forgotten.has(key)) this.#find(key);
+    conversation.usedAt = Date.now();
+    return conversation;
+  }
+
+  #emit(conversation: LiveConversation, event: ConversationEvent, replacedMessageId?: string): void {
+    const { snapshot } = conversation;
+    if (this.#forgotten.has(keyOf(snapshot.agentId, snapshot.threadId))) return;
+    sortConversationMessages(snapshot.messages);
+    this.#ports.database.transaction(() => {
+      this.#store(conversation, event, replacedMessageId);
+      this.#ports.database.afterCommit(() => {
+        this.#publish(conversation);
+        conversation.trim();
+        this.#stayWithinMemory();
+      });
+    });
+  }
+
+  #store(conversation: LiveConversation, { type, detail }: ConversationEvent, replacedMessageId?: string): void {
+    const { writer } = this.#ports;
+    const { snapshot, stored, storedTurnId } = conversation;
+    const { agentId, activeTurnId } = snapshot;
+    const messages = conversation.capture();
+    const removedMessageIds = [...stored.keys()].filter((id) => !messages.some((message) => message.id === id));
+    const differing = messages.filter((message) => {
+      const known = stored.get(message.id);
+      return known === undefined || !isStoredAlike(known, message);
+    });
+    if (differing.length === 0 && removedMessageIds.length === 0 && activeTurnId === storedTurnId) return;
+    const threadId = this.#ensureThread(conversation);
+    // Older messages that came back into memory are in the database already.
+    const changed = new Set(
+      writer.changedConversationMessages(
+        threadId,
+        differing.filter(({ id }) => !stored.has(id)),
+      ),
+    );
+    const changedMessages = differing.filter((message) => stored.has(message.id) || changed.has(message));
+    const [onlyChange] = changedMessages;
+    const write = { agentId, threadId, activeTurnId, detail };
+    if (changedMessages.length === 0 && removedMessageIds.length === 0 && activeTurnId === storedTurnId) {
+      this.#noteStored(conversation, snapshot.revision, differing, []);
+      return;
+    }
+    const isReplacement =
+      changedMessages.length === 1 &&
+      onlyChange?.id === replacedMessageId &&
+      removedMessageIds.length === 0 &&
+      activeTurnId === storedTurnId;
+    const revision =
+      isReplacement && onlyChange !== undefined && type !== undefined
+        ? writer.persistStreamingMessage({ ...write, message: onlyChange, eventType: type })
+        : writer.persistConversationChanges({ ...write, changedMessages, removedMessageIds, eventType: type });
+    this.#noteStored(conversation, revision, differing, removedMessageIds);
+  }
+
+  /** The first message of an agent gives it its chat. */
+  #ensureThread(conversation: LiveConversation): string {
+    const { snapshot } = conversation;
+    const { agentId, threadId } = snapshot;
+    if (threadId !== null) return threadId;
+    const created = this.#ports.agents.ensureThreadIdNow(agentId);
+    const move = (from: string | null, to: string | null) => {
+      this.#live.delete(keyOf(agentId, from));
+      snapshot.threadId = to;
+      this.#keep(keyOf(agentId, to), conversation);
+    };
+    move(null, created);
+    this.#ports.database.afterRollback(() => move(created, null));
+    return created;
+  }
+
+  #noteStored(
+    conversation: LiveConversation,
+    revision: number,
+    messages: readonly ConversationMessage[],
+    removedMessageIds: readonly string[],
+  ): void {
+    const { snapshot, stored, storedTurnId } = conversation;
+    const before = snapshot.revision;
+    const next = new Map([...stored, ...byId(messages)]);
+    for (const id of removedMessageIds) next.delete(id);
+    conversation.stored = next;
+    conversation.storedTurnId = snapshot.activeTurnId;
+    snapshot.revision = revision;
+    this.#ports.database.afterRollback(() => {
+      conversation.stored = stored;
+      conversation.storedTurnId = storedTurnId;
+      snapshot.revision = before;
+    });
+  }
+
+  #publish(conversation: LiveConversation): void {
+    const { agentId, threadId, activeTurnId, revision } = conversation.snapshot;
+    const parts = threadId === null ? {} : this.#ports.partsOf(agentId, threadId);
+    const snapshot = { agentId, threadId, activeTurnId, revision, messages: conversation.capture(), ...parts };
+    const { published } = conversation;
+    if (published !== null && isSameContent({ ...published, revision }, snapshot)) return;
+    conversation.published = snapshot;
+    for (const listener of this.#publishListeners) listener(snapshot);
+    this.#ports.emit({ type: 'conversation', snapshot: { ...snapshot, messages: [...snapshot.messages] } });
+  }
+
+  /** Lets the chats go that were not used for longest, then older messages of those that work. */
+  #stayWithinMemory(): void {
+    const chats = [...this.#live];
+    let excess = chats.reduce((sum, [, { completedBytes }]) => sum + completedBytes, 0) - MEMORY_BYTES;
+    if (excess <= 0) return;
+    chats.sort(([, one], [, other]) => one.usedAt - other.usedAt);
+    for (const [key, conversation] of chats) {
+      if (excess <= 0) return;
+      const { completedBytes } = conversation;
+      if (conversation.isSettled) this.#leave(key, conversation);
+      else conversation.trim(0, Math.max(0, completedBytes - excess));
+      excess -= completedBytes;
+    }
+  }
+}
+
+const keyOf = (agentId: string, threadId: string | null): string => threadId ?? `agent:${agentId}`;

@@ -1,0 +1,125 @@
+import type { ConversationMessage } from '@tevu/contracts/conversation-message';
+import type { ConversationSnapshot } from '@tevu/contracts/conversation-snapshot';
+import type { DeliveryStatus } from '@tevu/contracts/queue';
+import { copyOf, isSameContent, isStoredAlike } from './content.ts';
+
+const COMPLETED_MESSAGES = 100;
+const COMPLETED_BYTES = 8 * 1024 * 1024;
+/** What a chat is brought down to once it has more than that. */
+const TRIMMED_BYTES = 4 * 1024 * 1024;
+
+const UNFINISHED: readonly DeliveryStatus[] = ['queued', 'starting', 'running'];
+export const isUnfinished = ({ status }: { readonly status: DeliveryStatus }): boolean => UNFINISHED.includes(status);
+export const hasUnfinishedDelivery = ({ delivery, exchange }: ConversationMessage): boolean =>
+  (delivery !== undefined && isUnfinished(delivery)) || exchange?.deliveries.some(isUnfinished) === true;
+
+/**
+ * A chat in memory. Its snapshot is one object for everybody, whose messages are changed in place. Beside it stand copies that
+ * never change: what the database has, and what the pages were told last.
+ */
+export class LiveConversation {
+  readonly snapshot: ConversationSnapshot;
+  /** By message id, as far as the messages are in memory. */
+  stored: ReadonlyMap<string, ConversationMessage>;
+  storedTurnId: string | null;
+  published: ConversationSnapshot | null = null;
+  usedAt = Date.now();
+  /** What the messages take that may leave memory, as the last trim found it. */
+  completedBytes = 0;
+  readonly #sizes = new WeakMap<ConversationMessage, number>();
+
+  /** As it was just read from the database. */
+  constructor(snapshot: ConversationSnapshot) {
+    this.snapshot = snapshot;
+    this.stored = byId(snapshot.messages.map(copyOf));
+    this.storedTurnId = snapshot.activeTurnId;
+  }
+
+  /** Copies of the messages as they are now. Those that did not change stay the same objects. */
+  capture(): ConversationMessage[] {
+    const published = byId(this.published?.messages ?? []);
+    return this.snapshot.messages.map((message) => {
+      const known = [published.get(message.id), this.stored.get(message.id)].find((copy) => isSameContent(copy, message));
+      return known ?? copyOf(message);
+    });
+  }
+
+  /** Puts captured messages back. Whoever holds one of the live objects keeps it. */
+  restore(messages: readonly ConversationMessage[]): void {
+    const live = byId(this.snapshot.messages);
+    this.#replaceMessages(
+      messages.map((copy) => {
+        const message = live.get(copy.id);
+        if (message === undefined) return copyOf(copy);
+        if (message === copy) return message;
+        for (const key of Object.keys(message)) Reflect.deleteProperty(message, key);
+        return Object.assign(message, copyOf(copy));
+      }),
+    );
+  }
+
+  /** Everything in memory is in the database, and nothing runs. */
+  get isSettled(): boolean {
+    const { activeTurnId, messages } = this.snapshot;
+    return (
+      activeTurnId === null &&
+      this.storedTurnId === null &&
+      messages.length === this.stored.size &&
+      messages.every((message) => this.#isStored(message))
+    );
+  }
+
+  /**
+   * Lets the oldest messages go, which the database keeps. What belongs to the running turn stays, and so does every message
+   * whose delivery has not ended.
+   */
+  trim(limit: number = COMPLETED_BYTES, trimmed: number = TRIMMED_BYTES): void {
+    const completed = this.#completed();
+    let keptFrom = Math.max(0, completed.length - COMPLETED_MESSAGES);
+    let bytes = completed.slice(keptFrom).reduce((sum, message) => sum + this.#sizeOf(message), 0);
+    for (const aim = bytes > limit ? trimmed : bytes; bytes > aim; keptFrom += 1) {
+      bytes -= this.#sizeOf(completed[keptFrom]);
+    }
+    this.completedBytes = bytes;
+    if (keptFrom === 0) return;
+    const dropped = new Set(completed.slice(0, keptFrom).map(({ id }) => id));
+    const isKept = ({ id }: ConversationMessage) => !dropped.has(id);
+    this.#replaceMessages(this.snapshot.messages.filter(isKept));
+    this.stored = new Map([...this.stored].filter(([id]) => !dropped.has(id)));
+    if (this.published !== null) this.published = { ...this.published, messages: this.published.messages.filter(isKept) };
+  }
+
+  #replaceMessages(messages: readonly ConversationMessage[]): void {
+    this.snapshot.messages.splice(0, Number.POSITIVE_INFINITY, ...messages);
+  }
+
+  #completed(): ConversationMessage[] {
+    const { activeTurnId, messages } = this.snapshot;
+    return messages.filter(
+      (message) =>
+        (activeTurnId === null || message.turnId !== activeTurnId) && !hasUnfinishedDelivery(message) && this.#isStored(message),
+    );
+  }
+
+  #isStored(message: ConversationMessage): boolean {
+    const stored = this.stored.get(message.id);
+    return stored !== undefined && isStoredAlike(stored, message);
+  }
+
+  #sizeOf(message: ConversationMessage | undefined): number {
+    const stored = message && this.stored.get(message.id);
+    if (stored === undefined) return 0;
+    const size = this.#sizes.get(stored) ?? sizeOf(stored);
+    this.#sizes.set(stored, size);
+    return size;
+  }
+}
+
+export const byId = (messages: readonly ConversationMessage[]): Map<string, ConversationMessage> =>
+  new Map(messages.map((message) => [message.id, message]));
+
+const sizeOf = (value: unknown): number => {
+  if (typeof value === 'string') return value.length;
+  if (typeof value !== 'object' || value === null) return 8;
+  return Object.entries(value).reduce((sum, [key, part]) => sum + key.length + sizeOf(part), 0);
+};

@@ -1,0 +1,30 @@
+import { join } from 'node:path';
+import { Effect } from 'effect';
+import { LaunchPaths } from '../provider-clients/login-shell.ts';
+import { ProgramDetection } from '../provider-clients/program-detection.ts';
+import { ProviderProcesses } from '../provider-clients/provider-processes.ts';
+import { ProviderRuntime, type ProviderRuntimeOptions } from './provider-runtime.ts';
+import { ProviderUseSettingsStore } from './provider-use-settings.ts';
+
+type BuiltHere = 'locate' | 'useSettings' | 'processes';
+export interface ProviderServicesOptions extends Omit<ProviderRuntimeOptions, BuiltHere> {
+  readonly userDataPath: string;
+  /** The folder with the programs that come with the application. */
+  readonly resources?: string | null;
+}
+
+export interface ProviderServices {
+  readonly runtime: ProviderRuntime;
+  /** For the resource monitor. */
+  readonly processes: ProviderProcesses;
+  /** The saved switches are read, then the programs start. */
+  readonly start: Effect.Effect<void>;
+}
+
+export const createProviderServices = ({ userDataPath, resources, ...options }: ProviderServicesOptions): ProviderServices => {
+  const detection = new ProgramDetection({ launchPaths: new LaunchPaths(), resources });
+  const useSettings = new ProviderUseSettingsStore(join(userDataPath, 'preferences', 'provider-use.json'));
+  const processes = new ProviderProcesses();
+  const runtime = new ProviderRuntime({ ...options, locate: (program) => detection.resolve(program), useSettings, processes });
+  return { runtime, processes, start: Effect.andThen(useSettings.load, runtime.start) };
+};
