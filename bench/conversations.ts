@@ -15,6 +15,8 @@ import type { Scenario } from './scenario.ts';
 const AGENTS = 10;
 const ANSWER_BYTES = 1024 * 1024;
 const CHAT_MESSAGES = 50_000;
+/** A hundred times as fast as people read. */
+const BYTES_PER_MS = 100;
 const FLUSH_MS = 100;
 const FLUSH_BYTES = 8192;
 
@@ -126,17 +128,22 @@ const stream = async ({ runtime, deltas, queries, listeners }: Bench): Promise<n
   });
   let longest = 0;
   let last = performance.now();
+  const watch = async (pause: Promise<unknown>): Promise<void> => {
+    await pause;
+    const now = performance.now();
+    longest = Math.max(longest, now - last);
+    last = now;
+  };
+  const start = last;
   for (let length = 0; length < ANSWER_BYTES; length += TEXT.length) {
+    while (length > (last - start) * BYTES_PER_MS) await watch(after(1));
     for (const { answer, id, threadId } of chats) {
       answer.text += TEXT;
       const { turnId = '', createdAt } = answer;
       const piece = { externalThreadId: `program-${threadId}`, turnId, messageId: answer.id, text: TEXT, createdAt };
       deltas.buffer({ ...piece, agentId: id, publicThreadId: threadId });
     }
-    await nextTick();
-    const now = performance.now();
-    longest = Math.max(longest, now - last);
-    last = now;
+    await watch(nextTick());
   }
   await after(FLUSH_MS * 2);
   for (const { answer, id, threadId } of chats) {

@@ -76,7 +76,7 @@ const withHistory = async (
   }
 };
 
-/** The time that 95 of 100 runs stay under. */
+/** The time that 99 of 100 runs stay under. */
 const slowMilliseconds = async (runs: number, run: (number: number) => unknown): Promise<number> => {
   const times: number[] = [];
   for (let number = 0; number < runs; number += 1) {
@@ -84,7 +84,7 @@ const slowMilliseconds = async (runs: number, run: (number: number) => unknown):
     await run(number);
     times.push(performance.now() - start);
   }
-  return times.sort((one, other) => one - other)[Math.floor(runs * 0.95)] ?? Number.POSITIVE_INFINITY;
+  return times.sort((one, other) => one - other)[Math.floor(runs * 0.99)] ?? Number.POSITIVE_INFINITY;
 };
 
 const send = (mailbox: MailboxStore, number: number): Promise<unknown> =>
@@ -100,7 +100,7 @@ const send = (mailbox: MailboxStore, number: number): Promise<unknown> =>
 
 export const scenarios: readonly Scenario[] = [
   {
-    name: 'with 100,000 old deliveries stored, a send is taken',
+    name: 'with 100,000 old deliveries stored, 99 of 100 sends are taken',
     limit: 20,
     unit: 'ms',
     run: () => withHistory((mailbox) => slowMilliseconds(1000, (number) => send(mailbox, number))),
@@ -112,7 +112,7 @@ export const scenarios: readonly Scenario[] = [
     run: () => withHistory((_mailbox, startMilliseconds) => startMilliseconds),
   },
   {
-    name: 'with 100,000 old deliveries stored, an agent’s queue and chat rows are read',
+    name: 'with 100,000 old deliveries stored, an agent’s queue and chat rows are read 99 of 100 times',
     limit: 20,
     unit: 'ms',
     run: () =>

@@ -1,5 +1,6 @@
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
+import { parseArgs } from 'node:util';
 
 /** Where one installation keeps everything. */
 export interface ApplicationFolders {
@@ -23,11 +24,20 @@ const usualUserData = ({ platform, environment, home }: Places): string => {
   return join(environment.XDG_CONFIG_HOME || join(home, '.config'), 'Tevu');
 };
 
-/** A chosen folder holds all state of its installation, so that several can run side by side. */
+/** The folder that `--user-data-dir` names. */
+const chosenFolder = (launchArguments: readonly string[]): string | null => {
+  const options = { 'user-data-dir': { type: 'string' } } as const;
+  const { values } = parseArgs({ args: [...launchArguments], options, strict: false });
+  const folder = values['user-data-dir'];
+  return typeof folder === 'string' && folder !== '' ? folder : null;
+};
+
+/** A folder chosen on the command line holds all state of its installation, so that several can run side by side. */
 export const applicationFolders = (
-  chosen: string | null,
+  launchArguments: readonly string[],
   places: Places = { platform: process.platform, environment: process.env, home: homedir() },
 ): ApplicationFolders => {
+  const chosen = chosenFolder(launchArguments);
   const userData = chosen === null ? usualUserData(places) : resolve(chosen);
   return {
     userData,

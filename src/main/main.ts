@@ -7,7 +7,6 @@ import { legacyEnvValue } from '../backend/environment.ts';
 import { createTevuLogger } from '../backend/logger.ts';
 import { buildInfo } from './build-info.ts';
 import { applicationFolders } from './folders.ts';
-import { chosenUserData } from './life-cycle/launches.ts';
 import { stopStuckExitAfterLimit } from './life-cycle/stuck-exit.ts';
 import { readSelfHostedSignalOrigin } from './pages/content-policy.ts';
 import type { RunningApplication } from './run-application.ts';
@@ -28,7 +27,7 @@ export interface Bundles {
 export const start = async ({ bridgeScript, pagesFolder }: Bundles): Promise<void> => {
   const build = buildInfo();
   const launchArguments = process.argv.slice(2);
-  const folders = applicationFolders(chosenUserData(launchArguments));
+  const folders = applicationFolders(launchArguments);
   const lock = await claimInstance(folders.userData, { arguments: launchArguments, workingDirectory: process.cwd() });
   if (!lock) process.exit(0);
 

@@ -6,6 +6,7 @@ import type { InstanceLock } from '@tevu/shell/instance-lock';
 import type { Page } from '@tevu/shell/page';
 import type { LeaveAttempt, PageRequest, Shell } from '@tevu/shell/shell';
 import { openExternal } from '@tevu/shell/system-opener';
+import { renameLegacyMcpServerIds } from '../backend/database/legacy-mcp-servers.ts';
 import { runCauseEffect } from '../backend/effect-boundary.ts';
 import { legacyEnvValue } from '../backend/environment.ts';
 import { createTevuLogger } from '../backend/logger.ts';
@@ -19,13 +20,13 @@ import { PageDirectory } from './ipc/page-directory.ts';
 import { PageEvents } from './ipc/page-events.ts';
 import { RequestDoor } from './ipc/requests.ts';
 import { findDeepLink, parseDeepLink } from './life-cycle/deep-links.ts';
-import { relaunchFor } from './life-cycle/launches.ts';
 import { LinkDelivery } from './life-cycle/link-delivery.ts';
 import { ShutDown } from './life-cycle/shut-down.ts';
 import { Teardown } from './life-cycle/teardown.ts';
 import { openDesktop } from './open-desktop.ts';
 import { openKeyring } from './start-up/keyring.ts';
 import type { Graphics } from './start-up/linux-graphics.ts';
+import type { Notice } from './windows/message-box.ts';
 
 const logger = createTevuLogger('application');
 
@@ -67,7 +68,8 @@ export const runApplication = (start: ApplicationStart): RunningApplication => {
     door: new RequestDoor<Page>({
       isTrusted: ({ window, isMainFrame, origin }) => isMainFrame && origin === schemeOrigin('app') && pages.has(window),
       callersOf: (page) => pages.rolesOf(page),
-      shownServerId: (page) => pages.ownServerOf(page) ?? application.services.servers.activeId,
+      shownServerId: (page) => pages.ownChatOf(page)?.serverId ?? application.services.servers.activeId,
+      observe: (call) => application.services.performanceTrace.record({ kind: 'ipc', ...call }),
     }),
     events: new PageEvents(pages),
     links: new LinkDelivery({
@@ -81,6 +83,7 @@ export const runApplication = (start: ApplicationStart): RunningApplication => {
     teardown: new Teardown(),
     shutDown: new ShutDown({
       steps: [
+        () => lock.refuseLaunches(),
         () => start.graphics.end(),
         async () => {
           const desktop = await application.desktop;
@@ -102,9 +105,8 @@ export const runApplication = (start: ApplicationStart): RunningApplication => {
     void application.desktop.then(({ mainWindow }) => mainWindow.present()).catch(report('The main window did not open.'));
 
   const open = async (): Promise<void> => {
-    const { database, preferences } = application.services;
-    await runCauseEffect(preferences.load);
-    await runCauseEffect(database.initialize());
+    await runCauseEffect(application.services.preferences.load);
+    await openDatabase(application);
     await keyringAnswered;
     for (const register of registrations) register(application);
     try {
@@ -134,8 +136,7 @@ export const runApplication = (start: ApplicationStart): RunningApplication => {
   followLink(start.launchArguments);
   lock.onLaunch((launch) => {
     followLink(launch.arguments);
-    if (application.shutDown.hasBegun) relaunchFor(launch.arguments);
-    else if (hasStarted) present();
+    if (hasStarted) present();
   });
 
   open().catch(async (failure) => {
@@ -165,6 +166,25 @@ export const runApplication = (start: ApplicationStart): RunningApplication => {
     },
     quit: () => void application.shutDown.quit(),
   };
+};
+
+/** An update of the application may have to work through years of chats first; the person sees that it does. */
+const openDatabase = async ({ desktop, services }: Application): Promise<void> => {
+  const { translate } = services.preferences.language;
+  const notice: { shown?: Promise<Notice> } = {};
+  const show = async (): Promise<Notice> => {
+    const { messageBoxes } = await desktop;
+    return messageBoxes.tell({ title: translate('startup.upgradeTitle'), detail: translate('startup.upgradeBody') });
+  };
+  const upgrade = services.database.initialize((progress) => {
+    notice.shown ??= show();
+    if (progress.step !== 'migrate') return;
+    void notice.shown.then(({ advance }) => advance(progress.version / progress.latest));
+  });
+  await runCauseEffect(upgrade);
+  renameLegacyMcpServerIds(services.database.connection);
+  const shown = await notice.shown;
+  await shown?.close();
 };
 
 /** The person learns why there is no window. */

@@ -11,6 +11,8 @@ export interface ApplicationOptions {
   readonly userData?: string;
   readonly arguments?: readonly string[];
   readonly environment?: Readonly<Record<string, string>>;
+  /** What starts it; by default the script that `npm start` ends in. */
+  readonly command?: readonly [program: string, ...rest: string[]];
 }
 
 /** Far above what a start takes, even one that builds first: it only ends a test that would hang. */
@@ -35,6 +37,8 @@ export const startApplication = async (options: ApplicationOptions = {}): Promis
   }
 };
 
+const START = [process.execPath, join(import.meta.dirname, '../../scripts/start.ts')] as const;
+
 const portFile = (userData: string): string => join(userData, 'browser', 'DevToolsActivePort');
 
 export class ApplicationUnderTest {
@@ -47,16 +51,19 @@ export class ApplicationUnderTest {
   #page: Page | null = null;
   #output = '';
 
-  constructor(userData: string, { userData: keptFolder, arguments: launchArguments = [], environment }: ApplicationOptions) {
+  constructor(userData: string, options: ApplicationOptions) {
+    const { userData: keptFolder, arguments: launchArguments = [], environment, command = START } = options;
+    const [program, ...rest] = command;
     this.userData = userData;
     this.#isFolderKept = keptFolder !== undefined;
-    const start = join(import.meta.dirname, '../../scripts/start.ts');
-    this.#process = spawn(process.execPath, [start, '--user-data-dir', userData, ...launchArguments], {
+    this.#process = spawn(program, [...rest, '--user-data-dir', userData, ...launchArguments], {
       stdio: ['ignore', 'pipe', 'pipe'],
       env: {
         TEVU_BROWSER: '/usr/bin/chromium',
         ...process.env,
         TEVU_DEV_DEBUG_PORT: '0',
+        // Never the person's own program with their account.
+        TEVU_CODEX_PATH: 'none',
         DISPLAY: '',
         WAYLAND_DISPLAY: '',
         ...environment,

@@ -1,4 +1,4 @@
-import { chmod, mkdir, mkdtemp, readFile, writeFile } from 'node:fs/promises';
+import { chmod, mkdir, mkdtemp, readFile, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { CodexScenario } from './scripted-codex.ts';
 
@@ -43,13 +43,16 @@ export class ScriptedCodexInstallation {
 
   /** Holds from the next request on, also for a program that runs. */
   async play(scenario: CodexScenario): Promise<void> {
-    await writeFile(join(this.folder, 'scenario.json'), JSON.stringify(scenario));
+    const file = join(this.folder, 'scenario.json');
+    await writeFile(`${file}.new`, JSON.stringify(scenario));
+    await rename(`${file}.new`, file);
   }
 
   /** Every line that the program got, oldest first, and "started" for each of its starts. */
   async received(method?: string): Promise<ReceivedLine[]> {
     const log = await readFile(join(this.folder, 'received.jsonl'), 'utf8').catch(() => '');
-    const lines = log.split('\n').flatMap((line) => (line ? [JSON.parse(line) as ReceivedLine] : []));
+    const complete = log.split('\n').slice(0, -1);
+    const lines = complete.map((line) => JSON.parse(line) as ReceivedLine);
     return method === undefined ? lines : lines.filter((line) => line.method === method);
   }
 

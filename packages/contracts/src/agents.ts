@@ -244,6 +244,8 @@ const summary = record({ provider: providerRef, ...summaryFields });
 /** Absent switches take the application's defaults; an absent account is the provider's own sign-in. */
 export interface AgentSummary extends TypeOf<typeof summary> {}
 export const agentSummary: Rule<AgentSummary> = summary;
+/** The rule of each field, for a reader that must save what it can of a damaged record. */
+export const agentSummaryFields: Fields = summary.fields;
 /** Also agents of newer hosts, whose provider this build may not know. */
 export const isClientAgentSummary: Predicate<AgentSummary> = summary.is;
 const ownSummary = where(agentSummary, (agent) => isProviderId(agent.provider));

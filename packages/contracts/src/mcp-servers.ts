@@ -42,6 +42,9 @@ export interface McpServerConfig extends TypeOf<typeof config> {}
 export const mcpServerConfig: Rule<McpServerConfig> = config;
 export const isMcpServerConfig: Predicate<McpServerConfig> = config.is;
 
+/** The servers that the application brings: computer use, and the one of the GitHub connector. */
+export const BUILT_IN_MCP_SERVER_IDS = ['tevu-computer-use', 'tevu-github'] as const;
+
 /** Names of the servers that the application adds itself. */
 export const isReservedMcpServerName = (name: string): boolean => {
   const lower = name.trim().toLowerCase();

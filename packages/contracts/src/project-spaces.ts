@@ -1,5 +1,6 @@
 /** A server's work is divided into spaces; a member sees them in an order of their own. */
 import {
+  anyText,
   boolean,
   count,
   type Decoder,
@@ -7,16 +8,20 @@ import {
   identifier,
   list,
   listing,
+  literal,
+  mapOf,
   nullable,
   oneOf,
   type Predicate,
   type Rule,
   record,
+  spare,
   strictRecord,
   type TypeOf,
   time,
   visible,
 } from './decoder-kit.ts';
+import { isDynamicRecord } from './runtime-values.ts';
 
 /** Active spaces of one server, and the length of a name. */
 export const PROJECT_SPACE_LIMITS = { spaces: 100, name: 40 } as const;
@@ -62,12 +67,41 @@ export const PROJECT_SPACE_FAILURES = [
   'permission_denied',
   'invalid_input',
   'running_tasks',
+  /** Something in the space waits, for a person or for a time. */
+  'blocked',
   'update_required',
   'offline',
   'failed',
 ] as const;
 export type ProjectSpaceFailure = (typeof PROJECT_SPACE_FAILURES)[number];
-export const isProjectSpaceFailure: Predicate<ProjectSpaceFailure> = oneOf(PROJECT_SPACE_FAILURES).is;
+const failureName = oneOf(PROJECT_SPACE_FAILURES);
+export const isProjectSpaceFailure: Predicate<ProjectSpaceFailure> = failureName.is;
+
+/** What a page gets from every request about spaces: a failure has a name here, never a status of the transport. */
+export type ProjectSpaceResult<Value> =
+  | { ok: true; value: Value }
+  /** `latestName`: a rename met this newer name. */
+  | { ok: false; failure: ProjectSpaceFailure; latestName?: string };
+const refusal = record({ ok: literal(false), failure: failureName, latestName: spare(anyText, 'latest space name') });
+export const decodeProjectSpaceResult =
+  <Value>(decodeValue: Decoder<Value>): Decoder<ProjectSpaceResult<Value>> =>
+  (answer) =>
+    isDynamicRecord(answer) && answer.ok === true
+      ? { ok: true, value: decodeValue(answer.value) }
+      : decoder(refusal, 'Invalid space result.')(answer);
+
+const owners = record({ agents: mapOf(identifier), channels: mapOf(identifier) });
+/** The space of each agent and channel, by their ids. */
+export interface ProjectSpaceOwnership extends TypeOf<typeof owners> {}
+export const decodeProjectSpaceOwnership: Decoder<ProjectSpaceOwnership> = decoder<ProjectSpaceOwnership>(
+  owners,
+  'Invalid space ownership.',
+);
+
+const impact = record({ runningTasks: count, activeRoutines: count });
+/** What stops when a space goes into the archive. */
+export interface ArchiveImpact extends TypeOf<typeof impact> {}
+export const decodeArchiveImpact: Decoder<ArchiveImpact> = decoder<ArchiveImpact>(impact, 'Invalid archive impact.');
 
 // Requests. A field too many refuses one, so that a newer page's wish is never half done.
 
@@ -80,6 +114,8 @@ export interface SpaceRevision {
   expectedRevision: number;
 }
 export const parseSpaceId: Decoder<{ spaceId: string }> = ask(strictRecord({ spaceId: identifier }));
+/** Null while a page shows no space at all. */
+export const parseShowSpace: Decoder<{ spaceId: string | null }> = ask(strictRecord({ spaceId: nullable(identifier) }));
 export const parseCreateSpace: Decoder<{ name: string; operationId: string }> = ask(
   strictRecord({ name, operationId: identifier }),
 );

@@ -1,5 +1,23 @@
 /** How one person arranged the chats of one space in the sidebar. */
-import { count, identifier, list, mapOf, type Predicate, type Rule, record, type TypeOf, text, where } from './decoder-kit.ts';
+import {
+  count,
+  type Decoder,
+  decoder,
+  identifier,
+  integer,
+  list,
+  mapOf,
+  nullable,
+  oneOf,
+  optional,
+  type Predicate,
+  type Rule,
+  record,
+  type TypeOf,
+  text,
+  variants,
+  where,
+} from './decoder-kit.ts';
 import { INPUT_LIMITS } from './input-limits.ts';
 
 /** The blocks that every sidebar has beside the person's own sections. */
@@ -27,6 +45,23 @@ export const sidebarLayoutSnapshot: Rule<SidebarLayoutSnapshot> = where<SidebarL
   isCompleteSectionOrder(order, sections),
 );
 export const isSidebarLayoutSnapshot: Predicate<SidebarLayoutSnapshot> = sidebarLayoutSnapshot.is;
+
+/** A chat id is that of an agent or a channel. A section id of null stands for the chats in no section. */
+const action = variants('type', {
+  create: { name: text(INPUT_LIMITS.sidebarSectionName), agentId: optional(identifier) },
+  rename: { sectionId: identifier, name: text(INPUT_LIMITS.sidebarSectionName) },
+  delete: { sectionId: identifier },
+  move: {
+    sectionId: identifier,
+    direction: oneOf(['up', 'down']),
+    steps: optional(integer(1, INPUT_LIMITS.sidebarSections + BUILT_IN_SECTIONS.length)),
+  },
+  assign: { agentId: identifier, sectionId: nullable(identifier) },
+  /** Null places the chat at the end of the section. */
+  'move-agent': { agentId: identifier, sectionId: nullable(identifier), beforeAgentId: nullable(identifier) },
+});
+export type SidebarLayoutAction = TypeOf<typeof action>;
+export const parseSidebarLayoutAction: Decoder<SidebarLayoutAction> = decoder(action, 'Invalid sidebar layout action.');
 
 export const emptySidebarLayout = (): SidebarLayoutSnapshot => ({
   revision: 0,

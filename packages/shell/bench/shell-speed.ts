@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { setTimeout as delay } from 'node:timers/promises';
+import type { Scenario } from '../../../bench/scenario.ts';
 import type { PageWindow } from '../src/page-window.ts';
 import { type PageRequest, type Shell, startShell } from '../src/shell.ts';
 
@@ -10,7 +11,7 @@ const ORIGIN = 'https://app.tevu-app.internal';
 const KILOBYTE = 'x'.repeat(1000);
 const MEGABYTE = 1_048_576;
 
-/** Answers a request `report` of the page with what it was told. */
+/** Runs what it is told to and reports what it found. */
 const PAGE_SCRIPT = `
 const events = [];
 tevuTransport.listen('event', (number) => events.push(number));
@@ -137,3 +138,39 @@ const longestStall = async (work: () => Promise<unknown>): Promise<number> => {
   stalls.disable();
   return stalls.max / 1e6;
 };
+
+let measured: Promise<ShellFigures> | null = null;
+const figure = (read: (figures: ShellFigures) => number) => async () => {
+  measured ??= measureShell(process.env.TEVU_BROWSER ?? 'chromium');
+  return read(await measured);
+};
+
+export const scenarios: Scenario[] = [
+  {
+    name: 'answering a page request of 1 KB',
+    limit: 5,
+    unit: 'ms in the median',
+    run: figure((figures) => figures.requestMedianMilliseconds),
+  },
+  {
+    name: 'sending a thousand events a second to three windows, all in order',
+    limit: 50,
+    unit: 'ms of stall at worst',
+    run: figure(({ areEventsComplete, eventStallMilliseconds }) => {
+      if (!areEventsComplete) throw new Error('Events were lost or out of order.');
+      return eventStallMilliseconds;
+    }),
+  },
+  {
+    name: 'carrying 50 MB to a page and back',
+    limit: 50,
+    unit: 'ms of stall at worst',
+    run: figure((figures) => figures.transferStallMilliseconds),
+  },
+  {
+    name: 'memory left behind by twenty such journeys',
+    limit: 60,
+    unit: 'MB',
+    run: figure((figures) => figures.transferGrowthMegabytes),
+  },
+];

@@ -1,6 +1,5 @@
 import { existsSync } from 'node:fs';
-import { homedir } from 'node:os';
-import { join, parse } from 'node:path';
+import { basename, join, parse } from 'node:path';
 import { type ShellFeature, UnsupportedError } from './features.ts';
 import type { Helper } from './helper.ts';
 import type { PageWindow } from './page-window.ts';
@@ -44,12 +43,12 @@ export class Dialogs {
     );
   }
 
-  /** Where to write a file, or null. The person has agreed to replace what is there. */
-  async saveFile(title: string, suggestedName: string): Promise<string | null> {
+  /** Where to write a file, or null; an absolute path is proposed. The person has agreed to replace what is there. */
+  async saveFile(title: string, proposedPath: string): Promise<string | null> {
     this.#require('file dialogs');
     const dialog = findDialogProgram();
-    if (dialog?.saveFile) return askForPath(dialog.program, dialog.saveFile(title, join(homedir(), suggestedName)));
-    const path = await this.#askBrowser(suggestedName);
+    if (dialog?.saveFile) return askForPath(dialog.program, dialog.saveFile(title, proposedPath));
+    const path = await this.#askBrowser(basename(proposedPath));
     // on Linux the browser's own dialog replaces files without a question
     return path && process.platform === 'linux' ? freePath(path) : path;
   }

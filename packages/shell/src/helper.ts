@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import type { ExtensionApi } from './extension-api.ts';
-import type { DevToolsPipe, DevToolsSession } from './pipe.ts';
+import { type DevToolsPipe, type DevToolsSession, TargetGoneError } from './pipe.ts';
 import { Subscription } from './subscription.ts';
 
 const MANIFEST = {
@@ -92,6 +92,7 @@ export class Helper {
     const { browser } = this.#pipe;
     const workers = new Map<string, DevToolsSession>();
     const arrived = new Subscription<void>();
+    const stopWaiting = browser.onDetached(() => arrived.tell());
     const stop = browser.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       if (targetInfo.type !== 'service_worker') return;
       workers.set(new URL(targetInfo.url).host, this.#pipe.session(sessionId));
@@ -99,9 +100,13 @@ export class Helper {
     });
     try {
       const { id } = await browser.send('Extensions.loadUnpacked', { path: this.#folder });
-      while (!workers.has(id)) await new Promise<void>(arrived.subscribe);
+      while (!workers.has(id)) {
+        if (this.#pipe.closed) throw new TargetGoneError('starting the helper');
+        await new Promise<void>(arrived.subscribe);
+      }
       return workers.get(id)!;
     } finally {
+      stopWaiting();
       stop();
     }
   }

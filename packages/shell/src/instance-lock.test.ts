@@ -7,8 +7,9 @@ import { afterEach, expect, test } from 'vitest';
 
 const folder = mkdtempSync(join(tmpdir(), 'tevu-lock-'));
 const children: ChildProcess[] = [];
-afterEach(() => {
-  for (const child of children.splice(0)) child.kill('SIGKILL');
+afterEach(async () => {
+  const running = children.splice(0).filter(({ exitCode, signalCode }) => exitCode === null && signalCode === null);
+  await Promise.all(running.map((child) => new Promise((resolve) => child.once('exit', resolve).kill('SIGTERM'))));
   rmSync(folder, { recursive: true, force: true });
 });
 
@@ -18,6 +19,10 @@ const lock = await claimInstance(process.argv[1], { arguments: process.argv.slic
 console.log(lock ? 'owner' : 'handed over');
 lock?.onLaunch((launch) => console.log(launch.arguments.join()));
 if (lock) setInterval(() => {}, 1000);
+process.once('SIGTERM', () => {
+  lock.release();
+  process.exit();
+});
 `;
 
 /** One start of the application: the lines that it has written, and the promise of its next one. */

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { connect, createServer, type Server, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { setTimeout as delay } from 'node:timers/promises';
 import type { Subscribe } from './subscription.ts';
@@ -15,6 +15,7 @@ export interface Launch {
 
 /** A unix socket's path may hold 103 bytes on macOS and 107 on Linux; Node cuts a longer one silently. */
 const LONGEST_SOCKET_PATH = 103;
+const TEMPORARY_PREFIX = 'tevu-instance-';
 const LARGEST_LAUNCH_BYTES = 1_048_576;
 const RETRY_MILLISECONDS = 25;
 
@@ -43,6 +44,7 @@ export class InstanceLock {
   readonly #address: string;
   readonly #waiting: Launch[] = [];
   #listener: ((launch: Launch) => void) | null = null;
+  #isRefusing = false;
 
   private constructor(lock: DatabaseSync, server: Server, address: string) {
     this.#lock = lock;
@@ -52,6 +54,7 @@ export class InstanceLock {
   }
 
   static async open(folder: string, addressFile: string, lock: DatabaseSync): Promise<InstanceLock> {
+    removeTemporaryAddress(readAddress(addressFile));
     const address = newAddress(folder);
     const server = createServer();
     await new Promise<void>((resolve, reject) => server.once('error', reject).listen(address, resolve));
@@ -72,10 +75,15 @@ export class InstanceLock {
     };
   };
 
+  /** The owner will let go soon: launches from now on wait, and then own the folder themselves. */
+  refuseLaunches(): void {
+    this.#isRefusing = true;
+  }
+
   /** Lets the next launch own the folder. */
   release(): void {
     this.#server.close();
-    if (dirname(this.#address).startsWith(temporaryPrefix())) rmSync(dirname(this.#address), { recursive: true, force: true });
+    removeTemporaryAddress(this.#address);
     if (this.#lock.isOpen) this.#lock.close();
   }
 
@@ -89,7 +97,7 @@ export class InstanceLock {
       if (!text.endsWith('\n')) return;
       const launch = readLaunch(text);
       // an owner that has let go leaves the launch to its sender, who then owns the folder itself
-      if (!launch || !this.#lock.isOpen) return socket.destroy();
+      if (!launch || this.#isRefusing || !this.#lock.isOpen) return socket.destroy();
       socket.end('taken\n');
       if (this.#listener) this.#listener(launch);
       else this.#waiting.push(launch);
@@ -110,12 +118,25 @@ const takeFileLock = (path: string): DatabaseSync | null => {
   }
 };
 
-const temporaryPrefix = () => join(tmpdir(), 'tevu-instance-');
+const readAddress = (addressFile: string): string | null => {
+  try {
+    return readFileSync(addressFile, 'utf8');
+  } catch {
+    return null;
+  }
+};
+
+/** Also that of an owner that was killed. */
+const removeTemporaryAddress = (address: string | null): void => {
+  const folder = dirname(address ?? '');
+  const isOurs = dirname(folder) === tmpdir() && basename(folder).startsWith(TEMPORARY_PREFIX);
+  if (isOurs) rmSync(folder, { recursive: true, force: true });
+};
 
 const newAddress = (folder: string): string => {
   if (process.platform === 'win32') return `\\\\.\\pipe\\tevu-${randomBytes(16).toString('hex')}`;
   const beside = join(folder, 'instance-socket');
-  if (Buffer.byteLength(beside) > LONGEST_SOCKET_PATH) return join(mkdtempSync(temporaryPrefix()), 'socket');
+  if (Buffer.byteLength(beside) > LONGEST_SOCKET_PATH) return join(mkdtempSync(join(tmpdir(), TEMPORARY_PREFIX)), 'socket');
   rmSync(beside, { force: true });
   return beside;
 };
@@ -136,12 +157,8 @@ const readLaunch = (text: string): Launch | null => {
 /** False when nobody took the launch: the owner is not listening yet, or not any more. */
 const handOver = (addressFile: string, launch: Launch): Promise<boolean> =>
   new Promise((resolve) => {
-    let address: string;
-    try {
-      address = readFileSync(addressFile, 'utf8');
-    } catch {
-      return resolve(false);
-    }
+    const address = readAddress(addressFile);
+    if (address === null) return resolve(false);
     let answer = '';
     const socket = connect(address, () => socket.write(`${JSON.stringify(launch)}\n`));
     socket.setEncoding('utf8').on('data', (chunk: string) => {

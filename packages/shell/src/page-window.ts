@@ -91,7 +91,13 @@ export class PageWindow extends Page {
       },
     });
     this.#isPlaced = true;
+    await this.takeKeyboard();
     await this.#refresh();
+  }
+
+  /** Keys go to the page from now on, and not to the browser parts that a window of the application doesn't show. */
+  async takeKeyboard(): Promise<void> {
+    await this.session.send('Page.bringToFront');
   }
 
   async setState(state: WindowState): Promise<void> {

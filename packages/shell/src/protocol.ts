@@ -66,6 +66,7 @@ export interface Commands {
     body?: string;
   }>;
   'Page.addScriptToEvaluateOnNewDocument': Command<{ source: string }>;
+  'Page.bringToFront': Plain;
   'Page.close': Plain;
   'Page.crash': Plain;
   'Page.enable': Plain;

@@ -4,11 +4,13 @@ import type { DevToolsSession } from './pipe.ts';
 import type { PausedRequest } from './protocol.ts';
 import type { TransferServer } from './transfer-server.ts';
 
+type Headers = Readonly<Record<string, string>>;
+
 export interface SchemeRequest {
   readonly url: URL;
   readonly method: string;
   /** By lower-case name. */
-  readonly headers: Readonly<Record<string, string>>;
+  readonly headers: Headers;
   /** What the page wants it for: `Document`, `Image`, `Media`, `Script`, `Fetch` and so on. */
   readonly resourceType: string;
   readonly frameId: string;
@@ -16,7 +18,7 @@ export interface SchemeRequest {
 }
 export interface SchemeAnswer {
   readonly status?: number;
-  readonly headers?: Readonly<Record<string, string>>;
+  readonly headers?: Headers;
   readonly body?: Body;
 }
 export type SchemeHandler = (request: SchemeRequest) => SchemeAnswer | Promise<SchemeAnswer>;
@@ -112,30 +114,35 @@ export class Schemes {
       ? Buffer.concat(request.postDataEntries.map(({ bytes }) => Buffer.from(bytes ?? '', 'base64')))
       : null;
     const answer = await handler({ url, method: request.method, headers, resourceType, frameId, body });
+    const answerHeaders = {
+      // the one permission that the browser asks a person for in spite of its flags
+      ...(resourceType === 'Document' ? { 'permissions-policy': 'display-capture=()' } : {}),
+      ...lowerCase(answer.headers ?? {}),
+    };
     const source = byteSource(answer.body ?? '');
     const status = answer.status ?? 200;
-    const isWhole = status === 200 && request.method === 'GET';
-    const range = isWhole && headers.range ? readRange(headers.range, source.size) : null;
-    const answerHeaders = { ...lowerCase(answer.headers ?? {}), ...(isWhole ? { 'accept-ranges': 'bytes' } : {}) };
+    if (status === 200 && request.method === 'GET') await this.#deliver(requestId, answerHeaders, source, headers.range);
+    else await this.#fulfill(requestId, status, answerHeaders, source);
+  }
+
+  /** Answers with what was asked for of a body: all of it, or a range. */
+  async #deliver(requestId: string, headers: Headers, source: ByteSource, wanted: string | undefined): Promise<void> {
+    const range = wanted ? readRange(wanted, source.size) : null;
     if (range === 'unsatisfiable') {
-      await this.#fulfill(requestId, 416, { ...answerHeaders, 'content-range': `bytes */${source.size}` }, byteSource(''));
+      await this.#fulfill(requestId, 416, { ...headers, 'content-range': `bytes */${source.size}` }, byteSource(''));
     } else if (range) {
       const { start, end } = range;
       const part: ByteSource = { size: end - start, read: () => source.read(start, end) };
-      const contentRange = `bytes ${start}-${end - 1}/${source.size}`;
-      await this.#fulfill(requestId, 206, { ...answerHeaders, 'content-range': contentRange }, part);
-    } else if (isWhole && source.size > LONGEST_PIPED_ANSWER) {
-      const address = this.#transfers.offer({ status, headers: answerHeaders, source });
+      await this.#fulfill(requestId, 206, { ...headers, 'content-range': `bytes ${start}-${end - 1}/${source.size}` }, part);
+    } else {
+      const whole = { ...headers, 'accept-ranges': 'bytes' };
+      if (source.size <= LONGEST_PIPED_ANSWER) return this.#fulfill(requestId, 200, whole, source);
+      const address = this.#transfers.offer({ status: 200, headers: whole, source });
       await this.#browser.send('Fetch.continueRequest', { requestId, url: address });
-    } else await this.#fulfill(requestId, status, answerHeaders, source);
+    }
   }
 
-  async #fulfill(
-    requestId: string,
-    status: number,
-    headers: Readonly<Record<string, string>>,
-    source: ByteSource,
-  ): Promise<void> {
+  async #fulfill(requestId: string, status: number, headers: Headers, source: ByteSource): Promise<void> {
     const bytes = await buffer(source.read(0, source.size));
     await this.#browser.send('Fetch.fulfillRequest', {
       requestId,
@@ -146,7 +153,7 @@ export class Schemes {
   }
 }
 
-const lowerCase = (headers: Readonly<Record<string, string>>): Record<string, string> =>
+const lowerCase = (headers: Headers): Record<string, string> =>
   Object.fromEntries(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]));
 
 export const isLoopback = ({ hostname }: URL): boolean =>

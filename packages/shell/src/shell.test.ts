@@ -13,7 +13,7 @@ const APP = 'https://app.tevu-app.internal';
 const FILES = 'https://files.tevu-app.internal';
 const FRAMES = 'https://frames.tevu-app.internal';
 const folder = mkdtempSync(join(tmpdir(), 'tevu-shell-'));
-const PAGE = `<!doctype html><title>Tevu</title><input type="file" id="choose">
+const PAGE = `<!doctype html><title>Tevu</title><input type="file" id="choose" multiple>
 <a id="inside" href="/inside">inside</a> <a id="out" href="https://example.com/out">out</a>
 <a id="mail" href="mailto:person@example.com">mail</a> <a id="beside" target="_blank" href="/beside">beside</a>`;
 
@@ -221,7 +221,8 @@ test('a window keeps its place and size, whatever happens to it in between', asy
     await other.setState(state);
     expect([other.state, other.normalBounds]).toEqual([state, bounds]);
   }
-  await expect.poll(() => shell.windows.focused).toBe(other);
+  await other.present();
+  await expect.poll(() => other.isFocused).toBe(true);
 
   await other.setZoom(1.5);
   await other.load(`${APP}/zoomed`);
@@ -234,11 +235,15 @@ test('a window keeps its place and size, whatever happens to it in between', asy
 test('chosen files tell where they lie, and the clipboard is shared with pages', async () => {
   const paths = [join(folder, 'one.txt'), join(folder, 'zwei ü.txt')];
   for (const path of paths) writeFileSync(path, 'text');
+  await devTools.send('Page.enable');
   await devTools.send('Page.setInterceptFileChooserDialog', { enabled: true });
   const asked = new Promise<{ backendNodeId?: number }>((resolve) => devTools.once('Page.fileChooserOpened', resolve));
   const chosen = shell.dialogs.openFiles(window, { several: true });
   await devTools.send('DOM.setFileInputFiles', { files: paths, backendNodeId: (await asked).backendNodeId! });
   expect(await chosen).toEqual(paths);
+  const { result } = await devTools.send('Runtime.evaluate', { expression: 'choose' });
+  await devTools.send('DOM.setFileInputFiles', { files: paths, objectId: result.objectId! });
+  expect(await tab.evaluate('Promise.all([...choose.files].map(tevu.pathForFile))')).toEqual(paths);
   expect(await tab.evaluate(() => tevu.pathForFile(new File(['x'], 'made.txt')))).toBe('');
 
   await shell.clipboard.writeText('grüße');

@@ -86,6 +86,8 @@ export const startShell = async (options: ShellOptions): Promise<Shell> => {
     windowClass: options.windowClass,
     reachableHosts,
     debugPort,
+    softwareDrawing: options.softwareDrawing,
+    onOutput: options.onOutput,
   }).catch((failure: unknown) => {
     transfers.stop();
     throw failure;

@@ -3,7 +3,7 @@ import type { Displays } from './displays.ts';
 import type { Helper } from './helper.ts';
 import { Page, type PageOptions } from './page.ts';
 import { PageWindow } from './page-window.ts';
-import type { DevToolsPipe, DevToolsSession } from './pipe.ts';
+import { type DevToolsPipe, type DevToolsSession, TargetGoneError } from './pipe.ts';
 import type { PausedRequest, TargetInfo } from './protocol.ts';
 import { Subscription } from './subscription.ts';
 
@@ -50,6 +50,7 @@ export class Windows {
       if (targetInfo.type === 'page') this.#meet(targetInfo, session);
       session.send('Runtime.runIfWaitingForDebugger').catch(() => {});
     });
+    pipe.browser.onDetached(() => this.#sessionArrived.tell());
     pipe.browser.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
       this.#pages.get(targetId)?.crash({ reason: status, exitCode: errorCode });
     });
@@ -103,7 +104,9 @@ export class Windows {
       this.#pageOptions(script),
     );
     if (backgroundColor) await window.setBackgroundColor(backgroundColor);
-    return this.#prepare(window);
+    await this.#prepare(window);
+    if (shown) await window.takeKeyboard();
+    return window;
   }
 
   /** A page without a window, which runs at full speed and never draws. */
@@ -155,7 +158,10 @@ export class Windows {
   }
 
   async #sessionOf(targetId: string): Promise<DevToolsSession> {
-    while (!this.#sessions.has(targetId)) await new Promise<void>(this.#sessionArrived.subscribe);
+    while (!this.#sessions.has(targetId)) {
+      if (this.#pipe.closed) throw new TargetGoneError('opening a window');
+      await new Promise<void>(this.#sessionArrived.subscribe);
+    }
     return this.#sessions.get(targetId)!;
   }
 

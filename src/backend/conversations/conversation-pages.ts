@@ -15,11 +15,11 @@ import { storedMessages } from './stored-messages.ts';
 
 export type PageMessages = Pick<ConversationPage, 'messages' | 'references' | 'pageInfo'>;
 
-export const EMPTY_PAGE: PageMessages = {
+export const emptyPage = (): PageMessages => ({
   messages: [],
   references: {},
   pageInfo: { hasOlder: false, olderCursor: null },
-};
+});
 
 const LARGEST_REQUEST = 200;
 /** Only a single turn with more messages than this is shown in parts. */
@@ -96,7 +96,7 @@ export const readPageMessages = (connection: Connection, { threadId, anchor, cou
 
   const places = selected();
   const [first] = places;
-  if (first === undefined) return EMPTY_PAGE;
+  if (first === undefined) return emptyPage();
   const stored = storedMessages(
     connection,
     threadId,
@@ -104,12 +104,7 @@ export const readPageMessages = (connection: Connection, { threadId, anchor, cou
   );
   const messages = places.flatMap(({ messageId }) => stored.get(messageId) ?? []);
   const quoted = new Set(messages.flatMap(({ replyToMessageId }) => replyToMessageId ?? []).filter((id) => !stored.has(id)));
-  const older = connection.row(
-    `SELECT count(*) AS count FROM projection_thread_messages AS message
-     WHERE thread_id = :threadId AND (${ORDER_COLUMNS}) < ${ORDER_VALUES}${filter}`,
-    { threadId, ...first },
-  );
-  const olderCount = older === null ? 0 : requiredNumberColumn(older, 'count');
+  const olderCount = countOlder(connection, threadId, first, filter, anchor.type === 'latest');
   const oldest = connection.row(
     `SELECT created_at FROM projection_thread_messages AS message WHERE thread_id = ?${filter}
      ORDER BY created_at, ordinal, message_id LIMIT 1`,
@@ -125,6 +120,25 @@ export const readPageMessages = (connection: Connection, { threadId, anchor, cou
       ...(oldest && { oldestAt: requiredStringColumn(oldest, 'created_at') }),
     },
   };
+};
+
+/** Counts in the indexes only: a chat can have many thousand older messages. */
+const countOlder = (connection: Connection, threadId: string, first: OrderPlace, filter: string, isNewest: boolean): number => {
+  const count = (condition: string): number => {
+    const row = connection.row(`SELECT count(*) AS count FROM projection_thread_messages AS message ${condition}`, {
+      threadId,
+      ...first,
+    });
+    return row === null ? 0 : requiredNumberColumn(row, 'count');
+  };
+  const side = (comparison: '<' | '>=') => `WHERE thread_id = :threadId AND (${ORDER_COLUMNS}) ${comparison} ${ORDER_VALUES}`;
+  const older = isNewest ? countThread(connection, threadId) - count(side('>=')) : count(side('<'));
+  return filter === '' ? older : older - count(`INDEXED BY thread_messages_kind ${side('<')} AND NOT (TRUE${filter})`);
+};
+
+const countThread = (connection: Connection, threadId: string): number => {
+  const row = connection.row('SELECT count(*) AS count FROM projection_thread_messages WHERE thread_id = ?', threadId);
+  return row === null ? 0 : requiredNumberColumn(row, 'count');
 };
 
 /** Takes turns from rows in reading order until there are enough. A turn that may go on beyond the rows waits for the next page. */

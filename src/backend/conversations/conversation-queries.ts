@@ -3,7 +3,7 @@ import type { ConversationPage, PageAnchor } from '@tevu/contracts/conversation-
 import { latestTurnAnswer } from '@tevu/contracts/turn-answer';
 import type { DatabaseCore } from '../database/database-core.ts';
 import { optionalStringColumn, requiredNumberColumn, requiredStringColumn } from '../database/rows.ts';
-import { EMPTY_PAGE, placeOf, readPageMessages } from './conversation-pages.ts';
+import { emptyPage, placeOf, readPageMessages } from './conversation-pages.ts';
 import { itemTypeSqlFilter } from './item-type-filter.ts';
 import { conversationMarkerSqlFilter, type MarkerExclusions } from './marker-exclusions.ts';
 import { NEWEST_FIRST, ORDER_COLUMNS, ORDER_VALUES } from './page-cursors.ts';
@@ -31,7 +31,8 @@ export interface HistoryRequest {
 type ThreadId = string | null;
 const DEFAULT_PAGE = 50;
 const LATEST = itemTypeSqlFilter('latest');
-const IN_TIME = 'ORDER BY created_at, ordinal, message_id';
+// The sign keeps SQLite from walking through the whole thread in this order.
+const IN_TIME = 'ORDER BY +created_at, ordinal, message_id';
 
 /**
  * Reads conversations as they are stored. Each question reads only what it needs: a chat can hold many thousand messages.
@@ -57,7 +58,7 @@ export class ConversationQueries {
   ): ConversationPage {
     const thread = this.#thread(agentId, threadId);
     const state = { agentId, threadId, activeTurnId: thread?.activeTurnId ?? null, revision: thread?.revision ?? 0 };
-    if (thread === null || threadId === null) return { ...state, ...EMPTY_PAGE };
+    if (thread === null || threadId === null) return { ...state, ...emptyPage() };
     return { ...state, ...readPageMessages(this.#database.connection, { threadId, anchor, count, exclusions }) };
   }
 
@@ -113,6 +114,15 @@ export class ConversationQueries {
       turns.set(threadId, [...(turns.get(threadId) ?? []), requiredStringColumn(row, 'turn_id')]);
     }
     return turns;
+  }
+
+  /** Turns whose end the program itself told. One that was cut off may have gone further than the chat shows. */
+  readEndedTurnIds(threadId: string): Set<string> {
+    const rows = this.#database.connection.rows(
+      `SELECT turn_id FROM projection_turns WHERE thread_id = ? AND status IN ('completed', 'failed')`,
+      threadId,
+    );
+    return new Set(rows.map((row) => requiredStringColumn(row, 'turn_id')));
   }
 
   /** What a restart must settle: text that grew in the given turn, open questions, and lists with running subagents. */

@@ -6,6 +6,7 @@ import type { Synchronous } from '../database/connection.ts';
 import type { DatabaseCore } from '../database/database-core.ts';
 import type { ConversationAgent, ConversationAgents } from './agents.ts';
 import { copyOf, isSameContent, isStoredAlike } from './content.ts';
+import { ConversationMemory } from './conversation-memory.ts';
 import type { ConversationQueries } from './conversation-queries.ts';
 import type { ConversationWriter } from './conversation-writer.ts';
 import { sortConversationMessages } from './display-order.ts';
@@ -15,9 +16,6 @@ import type { EventDetail } from './thread-events.ts';
 
 const FOREIGN_THREAD = 'Execution thread belongs to another agent.';
 const LOADED_MESSAGES = 100;
-const IDLE_MS = 600_000;
-/** For everything that could be read again. */
-const MEMORY_BYTES = 64 * 1024 * 1024;
 
 /** Without a thread: the agent's own chat. */
 export interface Chat {
@@ -49,14 +47,10 @@ export class ConversationRuntime {
   readonly threads = new ProviderThreads();
   readonly #ports: RuntimePorts;
   /** By thread; by agent for a chat in which nothing was said yet. */
-  readonly #live = new Map<string, LiveConversation>();
-  /** Somebody may still hold the snapshot of a chat that left memory: it must come back as the same object. */
-  readonly #left = new Map<string, WeakRef<ConversationSnapshot>>();
-  readonly #conversations = new WeakMap<ConversationSnapshot, LiveConversation>();
+  readonly #memory = new ConversationMemory();
   readonly #taskThreads = new Set<string>();
   readonly #forgotten = new Set<string>();
   readonly #publishListeners = new Set<(snapshot: ConversationSnapshot) => void>();
-  #idleTimer: NodeJS.Timeout | null = null;
 
   constructor(ports: RuntimePorts) {
     this.#ports = ports;
@@ -78,12 +72,12 @@ export class ConversationRuntime {
   /** The agents' own chats, as far as they are in memory. */
   ownSnapshots(): ConversationSnapshot[] {
     const own = new Set(this.#ports.agents.list().map(({ threadId }) => threadId));
-    return Array.from(this.#live.values(), ({ snapshot }) => snapshot).filter(({ threadId }) => own.has(threadId));
+    return this.#snapshots().filter(({ threadId }) => own.has(threadId));
   }
 
   /** All chats in which a turn runs. */
   activeSnapshots(): ConversationSnapshot[] {
-    return Array.from(this.#live.values(), ({ snapshot }) => snapshot).filter(({ activeTurnId }) => activeTurnId !== null);
+    return this.#snapshots().filter(({ activeTurnId }) => activeTurnId !== null);
   }
 
   workingSnapshot(agentId: string): ConversationSnapshot | null {
@@ -135,12 +129,7 @@ export class ConversationRuntime {
     const { database } = this.#ports;
     return database.transaction(() => {
       const conversation = this.#ensure(chat);
-      const { activeTurnId } = conversation.snapshot;
-      const messages = conversation.capture();
-      database.afterRollback(() => {
-        conversation.restore(messages);
-        conversation.snapshot.activeTurnId = activeTurnId;
-      });
+      database.afterRollback(conversation.savepoint());
       const result = work(conversation.snapshot);
       this.#emit(conversation, event);
       return result;
@@ -149,16 +138,10 @@ export class ConversationRuntime {
 
   /** The thread's rows were written past its live snapshot. A chat that is not in memory needs nothing. */
   reload(threadId: string): void {
-    const conversation = this.#find(threadId);
+    const conversation = this.#memory.find(threadId);
     if (conversation === null) return;
-    const { snapshot } = conversation;
-    const page = this.#ports.queries.readConversationPage(snapshot.agentId, threadId, { type: 'latest' }, LOADED_MESSAGES);
-    const isGrowing = ({ turnId, status }: ConversationMessage) => turnId === page.activeTurnId && status === 'streaming';
-    const growing = byId(snapshot.messages.filter(isGrowing));
-    conversation.stored = byId(page.messages);
-    conversation.storedTurnId = page.activeTurnId;
-    conversation.restore(page.messages.map((message) => growing.get(message.id) ?? message));
-    Object.assign(snapshot, { activeTurnId: page.activeTurnId, revision: page.revision });
+    const { agentId } = conversation.snapshot;
+    conversation.refresh(this.#ports.queries.readConversationPage(agentId, threadId, { type: 'latest' }, LOADED_MESSAGES));
     this.#publish(conversation);
   }
 
@@ -178,14 +161,14 @@ export class ConversationRuntime {
    * Stores one message that has grown, and answers the new revision; null when there is nothing to store. Whoever calls it
    * tells the pages what was added.
    */
-  storeGrowingMessage(snapshot: ConversationSnapshot, messageId: string, type: string, detail: EventDetail): number | null {
+  storeGrowingMessage(snapshot: ConversationSnapshot, messageId: string, addedText: string, detail: EventDetail): number | null {
     const conversation = this.#conversationOf(snapshot);
     const { agentId, threadId, activeTurnId, messages } = snapshot;
     const growing = messages.find(({ id }) => id === messageId);
     if (threadId === null || growing === undefined || this.#forgotten.has(threadId)) return null;
     if (isSameContent(conversation.stored.get(messageId), growing)) return null;
     const message = copyOf(growing);
-    const write = { agentId, threadId, activeTurnId, message, eventType: type, detail };
+    const write = { agentId, threadId, activeTurnId, message, addedText, detail };
     this.#noteStored(conversation, this.#ports.writer.persistStreamingMessage(write), [message], []);
     const { published } = conversation;
     if (published !== null) {
@@ -193,6 +176,10 @@ export class ConversationRuntime {
       conversation.published = { ...published, messages: shown };
     }
     return snapshot.revision;
+  }
+
+  isKnownAgent(agentId: string): boolean {
+    return this.#ports.agents.list().some(({ id }) => id === agentId);
   }
 
   requireKnownAgent(agentId: string): ConversationAgent {
@@ -218,34 +205,28 @@ export class ConversationRuntime {
   forgetExecutionThread(threadId: string): void {
     this.#forgotten.add(threadId);
     this.#taskThreads.delete(threadId);
-    this.#live.delete(threadId);
-    this.#left.delete(threadId);
+    this.#memory.forget(threadId);
   }
 
   /** The agent is deleted. */
   forgetAgent(agentId: string): void {
-    for (const key of [...this.#live.keys(), ...this.#left.keys()]) {
-      if (this.#find(key)?.snapshot.agentId === agentId) this.forgetExecutionThread(key);
-    }
+    for (const key of this.#memory.keysOf(agentId)) this.forgetExecutionThread(key);
     this.threads.forgetAgent(agentId);
   }
 
-  dispose(): void {
-    if (this.#idleTimer !== null) clearInterval(this.#idleTimer);
-    this.#idleTimer = null;
+  /** Lets chats go that nobody used for a while; this happens by itself every ten minutes. */
+  evictIdle(now?: number): void {
+    this.#memory.evictIdle(now);
   }
 
-  /** Lets chats go that nobody used for a while. */
-  evictIdle(now: number = Date.now()): void {
-    for (const [key, conversation] of this.#live) {
-      if (now - conversation.usedAt >= IDLE_MS && conversation.isSettled) this.#leave(key, conversation);
-    }
-    if (this.#live.size === 0) this.dispose();
+  dispose(): void {
+    this.#memory.dispose();
   }
 
   #ensure({ agentId, threadId = null }: Chat): LiveConversation {
     const publicId = threadId === null ? this.#ownThreadId(agentId) : (this.threads.publicThreadId(threadId) ?? threadId);
-    const conversation = this.#find(keyOf(agentId, publicId)) ?? this.#load(agentId, publicId);
+    const conversation =
+      this.#memory.find(keyOf(agentId, publicId)) ?? this.#firstChat(agentId, publicId) ?? this.#load(agentId, publicId);
     if (conversation.snapshot.agentId !== agentId) throw new Error(FOREIGN_THREAD);
     conversation.usedAt = Date.now();
     return conversation;
@@ -255,19 +236,12 @@ export class ConversationRuntime {
     return this.#ports.agents.list().find(({ id }) => id === agentId)?.threadId ?? null;
   }
 
-  #find(key: string): LiveConversation | null {
-    const live = this.#live.get(key);
-    if (live !== undefined) return live;
-    const snapshot = this.#left.get(key)?.deref();
-    this.#left.delete(key);
-    const conversation = snapshot && this.#conversations.get(snapshot);
-    if (conversation === undefined) return null;
-    this.#keep(key, conversation);
-    return conversation;
+  #snapshots(): ConversationSnapshot[] {
+    return this.#memory.all().map(({ snapshot }) => snapshot);
   }
 
   #loaded(key: string): ConversationSnapshot | null {
-    const conversation = this.#find(key);
+    const conversation = this.#memory.find(key);
     if (conversation === null) return null;
     conversation.usedAt = Date.now();
     return conversation.snapshot;
@@ -281,27 +255,31 @@ export class ConversationRuntime {
     const page = queries.readConversationPage(agentId, threadId, { type: 'latest' }, LOADED_MESSAGES);
     const { activeTurnId, revision, messages } = page;
     const conversation = new LiveConversation({ agentId, threadId, activeTurnId, revision, messages });
-    this.#conversations.set(conversation.snapshot, conversation);
-    this.#keep(keyOf(agentId, threadId), conversation);
+    this.#memory.keep(keyOf(agentId, threadId), conversation);
     conversation.trim();
     return conversation;
   }
 
-  #keep(key: string, conversation: LiveConversation): void {
-    this.#live.set(key, conversation);
-    this.#idleTimer ??= setInterval(() => this.evictIdle(), IDLE_MS).unref();
+  /** The chat of an agent that had none when it was looked at, and got one since. */
+  #firstChat(agentId: string, threadId: string | null): LiveConversation | null {
+    const conversation = this.#memory.find(keyOf(agentId, null));
+    if (conversation === null || threadId === null || threadId !== this.#ownThreadId(agentId)) return null;
+    this.#moveTo(conversation, threadId);
+    return conversation;
   }
 
-  #leave(key: string, conversation: LiveConversation): void {
-    this.#live.delete(key);
-    this.#left.set(key, new WeakRef(conversation.snapshot));
+  #moveTo(conversation: LiveConversation, threadId: string | null): void {
+    const { snapshot } = conversation;
+    this.#memory.forget(keyOf(snapshot.agentId, snapshot.threadId));
+    snapshot.threadId = threadId;
+    this.#memory.keep(keyOf(snapshot.agentId, threadId), conversation);
   }
 
   #conversationOf(snapshot: ConversationSnapshot): LiveConversation {
-    const conversation = this.#conversations.get(snapshot);
-    if (conversation === undefined) throw new TypeError('Only the live snapshot of a chat can be stored and shown.');
+    const conversation = this.#memory.of(snapshot);
     const key = keyOf(snapshot.agentId, snapshot.threadId);
-    if (!this.#live.has(key) && !this.#forgotten.has(key)) this.#find(key);
+    // It may have left memory while somebody held it.
+    if (!this.#forgotten.has(key)) this.#memory.find(key);
     conversation.usedAt = Date.now();
     return conversation;
   }
@@ -315,7 +293,7 @@ export class ConversationRuntime {
       this.#ports.database.afterCommit(() => {
         this.#publish(conversation);
         conversation.trim();
-        this.#stayWithinMemory();
+        this.#memory.stayWithinLimit();
       });
     });
   }
@@ -340,21 +318,21 @@ export class ConversationRuntime {
       ),
     );
     const changedMessages = differing.filter((message) => stored.has(message.id) || changed.has(message));
-    const [onlyChange] = changedMessages;
-    const write = { agentId, threadId, activeTurnId, detail };
+    const [message] = changedMessages;
+    const write = { agentId, threadId, activeTurnId, eventType: type, detail };
     if (changedMessages.length === 0 && removedMessageIds.length === 0 && activeTurnId === storedTurnId) {
       this.#noteStored(conversation, snapshot.revision, differing, []);
       return;
     }
     const isReplacement =
       changedMessages.length === 1 &&
-      onlyChange?.id === replacedMessageId &&
       removedMessageIds.length === 0 &&
-      activeTurnId === storedTurnId;
+      activeTurnId === storedTurnId &&
+      message?.id === replacedMessageId;
     const revision =
-      isReplacement && onlyChange !== undefined && type !== undefined
-        ? writer.persistStreamingMessage({ ...write, message: onlyChange, eventType: type })
-        : writer.persistConversationChanges({ ...write, changedMessages, removedMessageIds, eventType: type });
+      isReplacement && message !== undefined
+        ? writer.persistStreamingMessage({ ...write, message })
+        : writer.persistConversationChanges({ ...write, changedMessages, removedMessageIds });
     this.#noteStored(conversation, revision, differing, removedMessageIds);
   }
 
@@ -364,13 +342,8 @@ export class ConversationRuntime {
     const { agentId, threadId } = snapshot;
     if (threadId !== null) return threadId;
     const created = this.#ports.agents.ensureThreadIdNow(agentId);
-    const move = (from: string | null, to: string | null) => {
-      this.#live.delete(keyOf(agentId, from));
-      snapshot.threadId = to;
-      this.#keep(keyOf(agentId, to), conversation);
-    };
-    move(null, created);
-    this.#ports.database.afterRollback(() => move(created, null));
+    this.#moveTo(conversation, created);
+    this.#ports.database.afterRollback(() => this.#moveTo(conversation, null));
     return created;
   }
 
@@ -403,21 +376,6 @@ export class ConversationRuntime {
     conversation.published = snapshot;
     for (const listener of this.#publishListeners) listener(snapshot);
     this.#ports.emit({ type: 'conversation', snapshot: { ...snapshot, messages: [...snapshot.messages] } });
-  }
-
-  /** Lets the chats go that were not used for longest, then older messages of those that work. */
-  #stayWithinMemory(): void {
-    const chats = [...this.#live];
-    let excess = chats.reduce((sum, [, { completedBytes }]) => sum + completedBytes, 0) - MEMORY_BYTES;
-    if (excess <= 0) return;
-    chats.sort(([, one], [, other]) => one.usedAt - other.usedAt);
-    for (const [key, conversation] of chats) {
-      if (excess <= 0) return;
-      const { completedBytes } = conversation;
-      if (conversation.isSettled) this.#leave(key, conversation);
-      else conversation.trim(0, Math.max(0, completedBytes - excess));
-      excess -= completedBytes;
-    }
   }
 }
 

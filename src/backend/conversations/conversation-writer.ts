@@ -32,13 +32,14 @@ export interface ConversationChanges extends ThreadWrite {
 
 export interface StreamedMessage extends ThreadWrite {
   readonly message: ConversationMessage;
-  readonly eventType: string;
+  /** The end of its text that was not stored yet, where that is all that changed. */
+  readonly addedText?: string;
 }
 
 /** A growing message as the database has it. */
 interface StoredStream {
   readonly rest: ConversationMessage;
-  readonly text: string;
+  readonly length: number;
 }
 
 /**
@@ -63,7 +64,7 @@ export class ConversationWriter {
     return this.#write(commandId, changes, eventType, update, (sequence) => {
       const { connection } = this.#database;
       writeMessageRows(connection, threadId, sequence, changedMessages, removedMessageIds);
-      for (const { id } of changedMessages) this.#streams.delete(streamKey(threadId, id));
+      for (const message of changedMessages) this.#noteStream(threadId, message);
       if (eventType === CONVERSATION_UPDATED) deleteReplacedUpdate(connection, threadId, sequence, update);
       this.#recordUsage(changes.agentId, changedMessages);
       connection.run(
@@ -85,20 +86,14 @@ export class ConversationWriter {
    * is written, however long it has become.
    */
   persistStreamingMessage(streamed: StreamedMessage): number {
-    const { threadId, message, eventType } = streamed;
-    const key = streamKey(threadId, message.id);
-    const stored = this.#streams.get(key);
-    const rest = { ...message, text: '' };
-    const text = withoutHalfCharacter(message.text);
-    const isLonger = stored !== undefined && text.startsWith(stored.text) && isStoredAlike(stored.rest, rest);
-    const addedText = isLonger && message.status === 'streaming' ? text.slice(stored.text.length) : null;
-    const streamedMessage = addedText === null ? message : { id: message.id, addedText };
+    const { threadId, message, eventType = 'response.delta-flushed' } = streamed;
+    const addedText = this.#addedText(streamed);
+    const streamedMessage = addedText === null ? message : { id: message.id };
     return this.#write(generatedCommandId(eventType), streamed, eventType, { streamedMessage }, (sequence) => {
       const { connection } = this.#database;
-      if (addedText === null) writeMessageRows(connection, threadId, sequence, [{ ...message, text }]);
+      if (addedText === null) writeMessageRows(connection, threadId, sequence, [message]);
       else appendStreamedText(connection, threadId, message.id, sequence, addedText);
-      this.#streams.set(key, { rest: copyOf(rest), text });
-      this.#database.afterRollback(() => this.#streams.delete(key));
+      this.#noteStream(threadId, message);
     });
   }
 
@@ -132,6 +127,26 @@ export class ConversationWriter {
     });
   }
 
+  /** Null when the message must be written whole. */
+  #addedText({ threadId, message, addedText }: StreamedMessage): string | null {
+    const stored = this.#streams.get(streamKey(threadId, message.id));
+    // A program may cut its text inside of a character, whose halves the database could not keep apart.
+    if (stored === undefined || !addedText?.isWellFormed()) return null;
+    const isAllThatChanged =
+      stored.length + addedText.length === message.text.length && isStoredAlike(stored.rest, { ...message, text: '' });
+    return isAllThatChanged ? addedText : null;
+  }
+
+  #noteStream(threadId: string, message: ConversationMessage): void {
+    const key = streamKey(threadId, message.id);
+    if (message.status !== 'streaming') {
+      this.#streams.delete(key);
+      return;
+    }
+    this.#streams.set(key, { rest: copyOf({ ...message, text: '' }), length: message.text.length });
+    this.#database.afterRollback(() => this.#streams.delete(key));
+  }
+
   #write(
     commandId: string,
     { agentId, threadId, activeTurnId, detail }: ThreadWrite,
@@ -156,12 +171,6 @@ export class ConversationWriter {
     }
   }
 }
-
-/** A program may cut its text inside of a character, whose first half the database could not keep. */
-const withoutHalfCharacter = (text: string): string => {
-  const last = text.charCodeAt(text.length - 1);
-  return last >= 0xd800 && last <= 0xdbff ? text.slice(0, -1) : text;
-};
 
 const streamKey = (threadId: string, messageId: string): string => `${threadId}:${messageId}`;
 

@@ -62,12 +62,12 @@ export const createConversations = ({ database, agents, mailbox, hooks }: Conver
     };
   };
   const runtime = new ConversationRuntime({ database, agents, writer, queries, partsOf, emit: hooks.emit });
-  const deltas = new DeltaBuffer({ runtime, emit: hooks.emit, emitError: hooks.emitError });
+  const deltas = new DeltaBuffer({ database, runtime, emit: hooks.emit, emitError: hooks.emitError });
   const search = new ConversationSearch(database);
   return {
     runtime,
     deltas,
-    sync: new MailboxSync({ ...hooks, runtime, queries, mailbox, partsOf }),
+    sync: new MailboxSync({ ...hooks, database, runtime, queries, mailbox, partsOf }),
     queries,
     search,
     writer,

@@ -1,5 +1,6 @@
 import type { AgentEvent } from '@tevu/contracts/agent-events';
 import { FEED_TAIL_MARK } from '@tevu/contracts/conversation-item-types';
+import type { DatabaseCore } from '../database/database-core.ts';
 import type { ConversationRuntime } from './conversation-runtime.ts';
 
 const FLUSH_MS = 100;
@@ -24,6 +25,7 @@ interface Batch {
 }
 
 export interface DeltaPorts {
+  readonly database: DatabaseCore;
   readonly runtime: ConversationRuntime;
   readonly emit: (event: AgentEvent) => void;
   readonly emitError: (code: string, failure: unknown, agentId: string) => void;
@@ -84,14 +86,15 @@ export class DeltaBuffer {
     clearTimeout(batch.timer);
     this.#batches.delete(key);
     const { agentId, publicThreadId: threadId, turnId, messageId, createdAt } = batch.first;
-    const { runtime, emit, emitError } = this.#ports;
+    const { database, runtime, emit, emitError } = this.#ports;
     try {
       const snapshot = runtime.ensureSnapshot(agentId, threadId);
       const detail = { turnId, messageId, bytes: batch.bytes };
-      const revision = runtime.storeGrowingMessage(snapshot, messageId, 'response.delta-flushed', detail);
+      const revision = runtime.storeGrowingMessage(snapshot, messageId, batch.text, detail);
       this.#failing.delete(key);
       if (revision === null || batch.text === '') return;
-      emit({ type: 'conversation-delta', agentId, threadId, turnId, messageId, delta: batch.text, createdAt, revision });
+      const delta = { agentId, threadId, turnId, messageId, delta: batch.text, createdAt, revision };
+      database.afterCommit(() => emit({ type: 'conversation-delta', ...delta }));
     } catch (failure) {
       if (!this.#failing.has(key)) emitError('conversation_store_failed', failure, agentId);
       this.#failing.add(key);

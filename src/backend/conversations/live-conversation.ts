@@ -44,16 +44,29 @@ export class LiveConversation {
     });
   }
 
-  /** Puts captured messages back. Whoever holds one of the live objects keeps it. */
-  restore(messages: readonly ConversationMessage[]): void {
+  /** Answers how to undo whatever happens to the snapshot from now on. Whoever holds one of its messages keeps it. */
+  savepoint(): () => void {
+    const { activeTurnId, messages } = this.snapshot;
+    const objects = [...messages];
+    const copies = this.capture();
+    return () => {
+      this.snapshot.activeTurnId = activeTurnId;
+      this.#replaceMessages(objects.map((message, index) => overwrite(message, copies[index])));
+    };
+  }
+
+  /** Takes over what the database has now, but for messages that are still growing. */
+  refresh({ activeTurnId, revision, messages }: ConversationSnapshot): void {
     const live = byId(this.snapshot.messages);
+    const isGrowing = ({ turnId, status }: ConversationMessage) => turnId === activeTurnId && status === 'streaming';
+    this.stored = byId(messages);
+    this.storedTurnId = activeTurnId;
+    Object.assign(this.snapshot, { activeTurnId, revision });
     this.#replaceMessages(
-      messages.map((copy) => {
-        const message = live.get(copy.id);
-        if (message === undefined) return copyOf(copy);
-        if (message === copy) return message;
-        for (const key of Object.keys(message)) Reflect.deleteProperty(message, key);
-        return Object.assign(message, copyOf(copy));
+      messages.map((message) => {
+        const known = live.get(message.id);
+        if (known === undefined) return copyOf(message);
+        return isGrowing(known) ? known : overwrite(known, message);
       }),
     );
   }
@@ -117,6 +130,11 @@ export class LiveConversation {
 
 export const byId = (messages: readonly ConversationMessage[]): Map<string, ConversationMessage> =>
   new Map(messages.map((message) => [message.id, message]));
+
+const overwrite = (message: ConversationMessage, copy: ConversationMessage | undefined): ConversationMessage => {
+  for (const key of Object.keys(message)) Reflect.deleteProperty(message, key);
+  return Object.assign(message, copyOf(copy));
+};
 
 const sizeOf = (value: unknown): number => {
   if (typeof value === 'string') return value.length;

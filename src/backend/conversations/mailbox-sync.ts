@@ -2,6 +2,7 @@ import type { AgentEvent } from '@tevu/contracts/agent-events';
 import type { ConversationMessage } from '@tevu/contracts/conversation-message';
 import type { ConversationPage, ConversationSnapshot, PageAnchor } from '@tevu/contracts/conversation-snapshot';
 import type { AgentQueueSnapshot, QueueHold } from '@tevu/contracts/queue';
+import type { DatabaseCore } from '../database/database-core.ts';
 import type { MailboxStore } from '../mailbox/mailbox-store.ts';
 import type { RoutineScheduler } from '../neighbours/routines.ts';
 import { isSameContent } from './content.ts';
@@ -12,6 +13,7 @@ import { byId, hasUnfinishedDelivery, isUnfinished } from './live-conversation.t
 import type { MarkerExclusions } from './marker-exclusions.ts';
 
 export interface SyncPorts {
+  readonly database: DatabaseCore;
   readonly runtime: ConversationRuntime;
   readonly queries: ConversationQueries;
   readonly mailbox: MailboxStore;
@@ -35,17 +37,7 @@ export class MailboxSync {
 
   /** After every change of the mailbox that people must see: shows the agent's queue, then every chat in which it can be seen. */
   emitQueue(agentId: string): void {
-    const { runtime, emit } = this.#ports;
-    const queue = this.queueSnapshot(agentId);
-    const routines = this.#ports.routines();
-    const changedRuns = queue.deliveries.filter((delivery) => routines.reconcileDelivery(delivery));
-    emit({ type: 'queue-changed', snapshot: queue });
-    if (changedRuns.length > 0) routines.stateChanged(agentId);
-    const isBusy = queue.deliveries.some(isUnfinished);
-    if (isBusy || this.#busy.has(agentId) || runtime.loadedSnapshot(agentId) !== null) this.#updateChat(agentId);
-    if (isBusy) this.#busy.add(agentId);
-    else this.#busy.delete(agentId);
-    for (const senderId of this.#sendersShowing(agentId, queue)) this.#updateChat(senderId);
+    this.#ports.database.afterCommit(() => this.#emitQueue(agentId));
   }
 
   queueSnapshot(agentId: string): AgentQueueSnapshot {
@@ -111,7 +103,7 @@ export class MailboxSync {
     exclusions?: MarkerExclusions,
   ): ConversationPage {
     const { runtime, queries, partsOf } = this.#ports;
-    if (threadId !== null && !runtime.isExecutionThread(threadId)) this.#updateChat(agentId);
+    if (anchor?.type !== 'before' && threadId !== null && !runtime.isExecutionThread(threadId)) this.#updateChat(agentId);
     const page = queries.readConversationPage(agentId, threadId, anchor, count, exclusions);
     this.refreshQueuePositions(page.messages);
     return threadId === null ? page : { ...page, ...partsOf(agentId, threadId) };
@@ -142,6 +134,20 @@ export class MailboxSync {
     });
   }
 
+  #emitQueue(agentId: string): void {
+    const { runtime, emit } = this.#ports;
+    const queue = this.queueSnapshot(agentId);
+    const routines = this.#ports.routines();
+    const changedRuns = queue.deliveries.filter((delivery) => routines.reconcileDelivery(delivery));
+    emit({ type: 'queue-changed', snapshot: queue });
+    if (changedRuns.length > 0) routines.stateChanged(agentId);
+    const isBusy = queue.deliveries.some(isUnfinished);
+    if (isBusy || this.#busy.has(agentId) || runtime.loadedSnapshot(agentId) !== null) this.#updateChat(agentId);
+    if (isBusy) this.#busy.add(agentId);
+    else this.#busy.delete(agentId);
+    for (const senderId of this.#sendersShowing(agentId, queue)) this.#updateChat(senderId);
+  }
+
   #markRunning(agentId: string, turnId: string, deliveryIds: readonly string[]): void {
     const { mailbox } = this.#ports;
     mailbox.latchMixedBatch(turnId, deliveryIds);
@@ -155,6 +161,7 @@ export class MailboxSync {
 
   #updateChat(agentId: string): void {
     const { runtime } = this.#ports;
+    if (!runtime.isKnownAgent(agentId)) return;
     const snapshot = runtime.ensureSnapshot(agentId);
     if (this.syncMailboxMessages(snapshot)) runtime.emitConversation(snapshot, 'conversation.mailbox-reconciled');
   }

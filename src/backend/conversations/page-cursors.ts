@@ -45,12 +45,10 @@ const cursorDecoder = <Cursor>(rule: Rule<Cursor>, refusal: string) => {
   };
 };
 
-const pageCursor = record({ version: literal(2), ...place });
-export const conversationCursor = (from: OrderPlace): string => encode({ version: 2, ...from });
-export const decodeConversationCursor: (text: string) => OrderPlace = cursorDecoder(
-  pageCursor,
-  'The conversation page cursor is invalid.',
-);
+const pageCursor = record({ version: literal(2), from: placeRecord as Rule<OrderPlace> });
+export const conversationCursor = (from: OrderPlace): string => encode({ version: 2, from });
+const decodePageCursor = cursorDecoder(pageCursor, 'The conversation page cursor is invalid.');
+export const decodeConversationCursor = (text: string): OrderPlace => decodePageCursor(text).from;
 
 const searchCursorRecord = record({ version: literal(1), offset: count });
 export const searchCursor = (offset: number): string => encode({ version: 1, offset });

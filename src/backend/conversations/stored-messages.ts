@@ -43,7 +43,9 @@ export const storedMessages = (
       ? []
       : connection.rows(
           `SELECT ${MESSAGE_COLUMNS} FROM projection_thread_messages AS message
-           WHERE thread_id = ? AND message_id IN (SELECT value FROM json_each(?))${filter} ORDER BY created_at, ordinal, message_id`,
+           WHERE thread_id = ? AND message_id IN (SELECT value FROM json_each(?))${filter}
+           -- The sign keeps SQLite from walking through the whole thread in this order.
+           ORDER BY +created_at, ordinal, message_id`,
           threadId,
           JSON.stringify(messageIds),
         );

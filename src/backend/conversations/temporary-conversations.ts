@@ -53,9 +53,7 @@ export interface TemporaryConversations extends TemporaryMailbox, Conversations 
 }
 
 /** Conversations over a new database, for one test. */
-export const temporaryConversations = async (
-  agentIds: readonly string[] = ['ann', 'ben'],
-): Promise<TemporaryConversations> => {
+export const temporaryConversations = async (agentIds: readonly string[] = ['ann', 'ben']): Promise<TemporaryConversations> => {
   const box = await temporaryMailbox();
   const { database, mailbox } = box;
   const agents = temporaryAgents(database, agentIds);

@@ -1,7 +1,7 @@
 import type { ConversationMessage } from '@tevu/contracts/conversation-message';
 import type { Connection } from '../database/connection.ts';
-import { compareTexts, type MessagePlace, refreshThreadOrder } from '../database/message-order.ts';
-import { optionalNumberColumn, requiredNumberColumn } from '../database/rows.ts';
+import { refreshThreadOrder } from '../database/message-order.ts';
+import { optionalNumberColumn } from '../database/rows.ts';
 import { turnMessageRank } from './display-order.ts';
 import { storedMessages } from './stored-messages.ts';
 import { deleteStreamedEvent } from './thread-events.ts';
@@ -18,26 +18,24 @@ export const writeMessageRows = (
   removedMessageIds: readonly string[] = [],
 ): void => {
   const stored = storedMessages(connection, threadId, [...messages.map(({ id }) => id), ...removedMessageIds]);
-  const moved: MessagePlace[] = [];
+  /** Times of messages that came, went or moved: whatever stands after the first of them may stand elsewhere now. */
+  const moved: string[] = [];
   for (const messageId of removedMessageIds) {
-    if (!stored.has(messageId)) continue;
-    moved.push({ createdAt: stored.get(messageId)?.createdAt ?? '', ordinal: 0 });
     deleteStreamedPieces(connection, threadId, messageId);
     writeAttachmentRows(connection, threadId, sequence, { id: messageId });
     connection.run('DELETE FROM projection_thread_messages WHERE thread_id = ? AND message_id = ?', threadId, messageId);
+    moved.push(stored.get(messageId)?.createdAt ?? '');
   }
   for (const [index, message] of messages.entries()) {
     const before = stored.get(message.id);
-    if (before !== undefined) deleteStreamedPieces(connection, threadId, message.id);
-    const ordinal = writeMessageRow(connection, threadId, sequence, message, sequence * ORDINALS_PER_EVENT + index);
-    if (before === undefined || hasMoved(before, message)) {
-      moved.push({ createdAt: message.createdAt, ordinal }, ...(before ? [{ createdAt: before.createdAt, ordinal }] : []));
-    }
+    deleteStreamedPieces(connection, threadId, message.id);
+    writeMessageRow(connection, threadId, sequence, message, sequence * ORDINALS_PER_EVENT + index);
+    if (before === undefined || hasMoved(before, message)) moved.push(message.createdAt, before?.createdAt ?? message.createdAt);
     if (before?.attachments?.length || before?.voiceRecording || message.attachments?.length || message.voiceRecording) {
       writeAttachmentRows(connection, threadId, sequence, message);
     }
   }
-  const [earliest] = moved.sort((one, other) => compareTexts(one.createdAt, other.createdAt) || one.ordinal - other.ordinal);
+  const [earliest] = moved.sort();
   if (earliest !== undefined) refreshThreadOrder(connection, threadId, earliest);
 };
 
@@ -46,22 +44,21 @@ const hasMoved = (before: ConversationMessage, message: ConversationMessage): bo
   before.turnId !== message.turnId ||
   turnMessageRank(before) !== turnMessageRank(message);
 
-/** Answers the message's number in the order of storing, which it keeps. */
+/** A message keeps its number in the order of storing. */
 const writeMessageRow = (
   connection: Connection,
   threadId: string,
   sequence: number,
   message: ConversationMessage,
   ordinal: number,
-): number => {
-  const row = connection.row(
+): void => {
+  connection.run(
     `INSERT INTO projection_thread_messages
        (thread_id, message_id, turn_id, author, status, item_type, created_at, ordinal, message_json, last_event_sequence)
      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)
      ON CONFLICT (thread_id, message_id) DO UPDATE SET turn_id = excluded.turn_id, author = excluded.author,
        status = excluded.status, item_type = excluded.item_type, created_at = excluded.created_at,
-       message_json = excluded.message_json, last_event_sequence = excluded.last_event_sequence
-     RETURNING ordinal`,
+       message_json = excluded.message_json, last_event_sequence = excluded.last_event_sequence`,
     threadId,
     message.id,
     message.turnId ?? null,
@@ -73,7 +70,6 @@ const writeMessageRow = (
     JSON.stringify(message),
     sequence,
   );
-  return row === null ? ordinal : requiredNumberColumn(row, 'ordinal');
 };
 
 /** Adds text to a message whose row stays as it is until the answer is complete. */

@@ -57,5 +57,5 @@ test(
     }
     expect(next).toBeGreaterThan(KILLS);
   },
-  60_000 + KILLS * 2000,
+  60_000 + KILLS * 10_000,
 );

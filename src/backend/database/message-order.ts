@@ -103,28 +103,17 @@ export const TURN_RANK_SQL = `CASE
   WHEN author = 'assistant' AND message_json ->> '$.exchange.direction' IS NOT 'outgoing' THEN 3
   ELSE 2 END`;
 
-/** A place in time. */
-export interface MessagePlace {
-  readonly createdAt: string;
-  readonly ordinal: number;
-}
-
 /**
- * Computes the stored order keys from a place in time on, and writes those that changed. A new message costs a few look-ups,
+ * Computes the stored order keys of the messages from a time on, and writes those that changed. A new message costs a few look-ups,
  * however long the thread is.
  */
-export const refreshThreadOrder = (
-  connection: Connection,
-  threadId: string,
-  from: MessagePlace = { createdAt: '', ordinal: 0 },
-): void => {
+export const refreshThreadOrder = (connection: Connection, threadId: string, from = ''): void => {
   const rows = connection.rows(
     `SELECT message_id, nullif(turn_id, '') AS turn_id, created_at, ordinal, ${TURN_RANK_SQL} AS rank,
        group_id, group_start, group_first, turn_rank
-     FROM projection_thread_messages WHERE thread_id = ? AND (created_at, ordinal) >= (?, ?)`,
+     FROM projection_thread_messages WHERE thread_id = ? AND created_at >= ?`,
     threadId,
-    from.createdAt,
-    from.ordinal,
+    from,
   );
   const messages = rows.map((row) => ({
     id: requiredStringColumn(row, 'message_id'),
@@ -133,7 +122,7 @@ export const refreshThreadOrder = (
     ordinal: requiredNumberColumn(row, 'ordinal'),
     rank: requiredNumberColumn(row, 'rank'),
   }));
-  const keys = orderKeys(messages, from.createdAt === '' ? undefined : earlierTurns(connection, threadId, messages, from));
+  const keys = orderKeys(messages, from === '' ? undefined : earlierTurns(connection, threadId, messages, from));
   for (const row of rows) {
     const messageId = requiredStringColumn(row, 'message_id');
     const key = keys.get(messageId);
@@ -155,50 +144,48 @@ export const refreshThreadOrder = (
   }
 };
 
-/** What the rows before a place decide about the turns that go on after it. */
+/** What the rows before a time decide about the turns that go on after it. */
 const earlierTurns = (
   connection: Connection,
   threadId: string,
   messages: readonly OrderInput[],
-  { createdAt, ordinal }: MessagePlace,
+  from: string,
 ): Map<string, EarlierTurn> => {
   const turns = new Map<string, EarlierTurn>();
   for (const turnId of new Set(messages.map((message) => message.turnId))) {
     if (turnId === null) continue;
     const last = connection.row(
       `SELECT created_at, ordinal, group_start, group_first FROM projection_thread_messages
-       WHERE thread_id = ? AND turn_id = ? AND (created_at, ordinal) < (?, ?) AND group_id <> 'message:' || message_id
+       WHERE thread_id = ? AND turn_id = ? AND created_at < ? AND group_id <> 'message:' || message_id
        ORDER BY created_at DESC, ordinal DESC LIMIT 1`,
       threadId,
       turnId,
-      createdAt,
-      ordinal,
+      from,
     );
-    if (last === null) continue;
-    const interruption = connection.row(
-      `SELECT 1 FROM projection_thread_messages
-       WHERE thread_id = ? AND (created_at, ordinal) > (?, ?) AND (created_at, ordinal) < (?, ?)
-         AND turn_id <> '' AND turn_id <> ? AND turn_rank & 1 LIMIT 1`,
-      threadId,
-      requiredStringColumn(last, 'created_at'),
-      requiredNumberColumn(last, 'ordinal'),
-      createdAt,
-      ordinal,
-      turnId,
-    );
-    const requests = connection.rows(
-      `SELECT created_at FROM projection_thread_messages
-       WHERE thread_id = ? AND turn_id = ? AND (created_at, ordinal) < (?, ?) AND turn_rank & 3 = 0
-       ORDER BY created_at, ordinal LIMIT 2`,
-      threadId,
-      turnId,
-      createdAt,
-      ordinal,
-    );
-    const group = {
+    const group = last && {
       groupStart: requiredStringColumn(last, 'group_start'),
       groupFirst: requiredNumberColumn(last, 'group_first'),
     };
+    const interruption =
+      last &&
+      connection.row(
+        `SELECT 1 FROM projection_thread_messages
+         WHERE thread_id = ? AND (created_at, ordinal) > (?, ?) AND created_at < ?
+           AND turn_id <> '' AND turn_id <> ? AND turn_rank & 1 LIMIT 1`,
+        threadId,
+        requiredStringColumn(last, 'created_at'),
+        requiredNumberColumn(last, 'ordinal'),
+        from,
+        turnId,
+      );
+    const requests = connection.rows(
+      `SELECT created_at FROM projection_thread_messages
+       WHERE thread_id = ? AND turn_id = ? AND created_at < ? AND turn_rank & 3 = 0
+       ORDER BY created_at, ordinal LIMIT 2`,
+      threadId,
+      turnId,
+      from,
+    );
     turns.set(turnId, {
       group: interruption === null ? group : null,
       requests: requests.map((row) => requiredStringColumn(row, 'created_at')),

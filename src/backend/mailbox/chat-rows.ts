@@ -1,5 +1,7 @@
+import { cutText } from '@tevu/contracts/clip-text';
 import { AGENT_SETUP_ITEM_TYPE } from '@tevu/contracts/conversation-item-types';
 import type { ConversationMessage } from '@tevu/contracts/conversation-message';
+import { INPUT_LIMITS } from '@tevu/contracts/input-limits';
 import type { AgentExchangeSummary } from '@tevu/contracts/prompts';
 import { requiredStringColumn } from '../database/rows.ts';
 import type { MailboxState } from './mailbox-state.ts';
@@ -65,7 +67,13 @@ export const chatRows = (state: MailboxState, views: MailViews): ChatRows => {
     for (const { id, messageId, recipientAgentId, status, position, error } of views.queueRows(mail)) {
       const exchange = exchanges.get(messageId) ?? { recipientAgentIds: [], deliveries: [] };
       exchange.recipientAgentIds.push(recipientAgentId);
-      exchange.deliveries.push({ id, recipientAgentId, status, position, error });
+      exchange.deliveries.push({
+        id,
+        recipientAgentId,
+        status,
+        position,
+        error: error && cutText(error, INPUT_LIMITS.messageText),
+      });
       exchanges.set(messageId, exchange);
     }
     return exchanges;

@@ -1,3 +1,4 @@
+import type { Rule } from '@tevu/contracts/decoder-kit';
 import type { Connection } from '../database/connection.ts';
 import { requiredStringColumn } from '../database/rows.ts';
 import type { OpenMail } from './open-mail.ts';
@@ -9,7 +10,14 @@ import {
   type StoredGeneratedAttachment,
   type StoredMessage,
   senderAgentId,
+  storedDelivery,
+  storedMessage,
 } from './records.ts';
+
+/** A record that the next start could not read would be lost: better refuse it while its sender still has it. */
+const assertReadable = <T>(rule: Rule<T>, record: T): void => {
+  if (!rule.is(record)) throw new Error('Invalid mailbox record.');
+};
 
 type AttachmentOwner = 'mailbox-message' | 'draft' | 'generated';
 
@@ -32,6 +40,7 @@ export class MailboxRows {
   }
 
   putMessage(message: StoredMessage): void {
+    assertReadable(storedMessage, message);
     this.connection.run(
       `INSERT INTO projection_mailbox_messages
          (message_id, sender_kind, sender_agent_id, text, reply_to_message_id, created_at, message_json, last_event_sequence)
@@ -62,6 +71,7 @@ export class MailboxRows {
   /** Writes the delivery; its message must have a row. */
   putDelivery(mail: Mail): void {
     const { delivery, message } = mail;
+    assertReadable(storedDelivery, delivery);
     this.connection.run(
       `INSERT INTO projection_deliveries
          (delivery_id, message_id, recipient_agent_id, status, turn_id, error, created_at, delivery_json, last_event_sequence,

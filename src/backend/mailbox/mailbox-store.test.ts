@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
+import { isAgentQueueSnapshot } from '@tevu/contracts/queue';
 import { describe, expect, test } from 'vitest';
 import { temporaryDatabase } from '../database/temporary-database.ts';
 import { TevuDatabase } from '../database/tevu-database.ts';
@@ -63,6 +64,13 @@ describe('the mailbox', () => {
     expect(mailbox.receiptForKey('user-send:1')).toBeNull();
   });
 
+  test('refuses what it could not read again', async () => {
+    const { mailbox, say } = await temporaryMailbox();
+    const sender = { kind: 'routine', routineId: 'r', runId: 'r', routineName: 'long '.repeat(20), scheduledFor: '' } as const;
+    expect(() => say('ann', 'Hello', { sender })).toThrow('Invalid mailbox record.');
+    expect(mailbox.hasUnfinishedDelivery('ann')).toBe(false);
+  });
+
   test('takes back in memory what a larger transaction undoes', async () => {
     const { database, mailbox, say } = await temporaryMailbox();
     const kept = say('ann', 'kept');
@@ -93,6 +101,8 @@ describe('the mailbox', () => {
     expect(texts[0]).toBe('old failure');
     expect(texts[1]).toBe('54');
     expect(texts.slice(-4)).toEqual(['249', 'waiting 0', 'waiting 1', 'waiting 2']);
+    say('ann', 'long '.repeat(30_000));
+    expect(isAgentQueueSnapshot(mailbox.listQueue('ann'))).toBe(true);
   });
 
   test('takes over the file of an older build once', async () => {

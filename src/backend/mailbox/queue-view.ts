@@ -1,4 +1,6 @@
-import { type AgentQueueSnapshot, QUEUE_SNAPSHOT_DELIVERIES } from '@tevu/contracts/queue';
+import { cutText } from '@tevu/contracts/clip-text';
+import { INPUT_LIMITS } from '@tevu/contracts/input-limits';
+import { type AgentQueueSnapshot, QUEUE_SNAPSHOT_DELIVERIES, type QueueDelivery } from '@tevu/contracts/queue';
 import { RUNTIME_TEXT, type RuntimeWorkItem } from '@tevu/contracts/runtime-snapshot';
 import type { MailboxState } from './mailbox-state.ts';
 import { isExecutionWork, isStarted, type Mail } from './records.ts';
@@ -20,6 +22,13 @@ export interface QueueView {
   /** One running delivery per agent and its current failure, which `failedTurns` names by agent. */
   listRuntimeWork(agentIds: readonly string[], failedTurns: ReadonlyMap<string, string>): RuntimeWorkItem[];
 }
+
+/** An agent's answer can be longer than what pages take; they would leave the whole message out. */
+const withinLimits = (row: QueueDelivery): QueueDelivery => ({
+  ...row,
+  text: cutText(row.text, INPUT_LIMITS.messageText),
+  error: row.error && cutText(row.error, INPUT_LIMITS.messageText),
+});
 
 export const queueView = (state: MailboxState, views: MailViews): QueueView => {
   const queuedOf = (agentId: string): Mail[] => state.open.of(agentId).filter(({ delivery }) => delivery.status === 'queued');
@@ -63,7 +72,7 @@ export const queueView = (state: MailboxState, views: MailViews): QueueView => {
         (one, other) =>
           one.delivery.queueOrder - other.delivery.queueOrder || one.delivery.createdAt.localeCompare(other.delivery.createdAt),
       );
-      return { agentId, deliveries: views.queueRows(inOrder) };
+      return { agentId, deliveries: views.queueRows(inOrder).map(withinLimits) };
     },
 
     queuedPositions: () => {
@@ -92,8 +101,8 @@ export const queueView = (state: MailboxState, views: MailViews): QueueView => {
               agentId: recipientAgentId,
               turnId,
               status,
-              text: text.slice(0, RUNTIME_TEXT),
-              error: error?.slice(0, RUNTIME_TEXT) ?? null,
+              text: cutText(text, RUNTIME_TEXT),
+              error: error && cutText(error, RUNTIME_TEXT),
             }
           : [],
       );

@@ -92,7 +92,6 @@ const position = record({
   depth: integer(1, DELEGATION_DEPTH_LIMIT),
 });
 export interface MessageDelegation extends Readonly<TypeOf<typeof position>> {}
-export const messageDelegation: Rule<MessageDelegation> = position;
 
 const message = record({
   id: identifier,
@@ -162,6 +161,8 @@ const delivery = record({
   editId: optional(identifier),
   editSeenAt: optional(instant),
   finishedEditOutcomes: optional(mapOf(editOutcome)),
+  /** The agent's program may have it: without proof that it did not arrive, it must not be sent again. */
+  handedOver: flag,
   steeredAt: optional(instant),
   steerFallback: optional(oneOf(QUEUE_STEER_FALLBACKS)),
   /** A turn that may hold this input, although the message went back to the queue. */

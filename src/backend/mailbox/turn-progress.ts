@@ -31,6 +31,11 @@ export interface FailedAttempt {
 export interface TurnProgress {
   /** All or none. Fails when one of them no longer waits. */
   markStarting(deliveryIds: readonly string[]): void;
+  /**
+   * Right before the input is written to the program: from here on it may have arrived. All or none; fails when one of them
+   * is no longer starting, because a person stopped it meanwhile.
+   */
+  markHandedOver(deliveryIds: readonly string[]): void;
   /** The message goes into a turn that runs already. */
   markSteering(deliveryId: string, turnId: string): void;
   /**
@@ -61,7 +66,13 @@ export interface TurnProgress {
   ): Effect.Effect<boolean, StoredStateFailure>;
 }
 
-const BACK_IN_QUEUE = { status: 'queued', turnId: null, error: null, steeredAt: undefined } as const;
+const BACK_IN_QUEUE = {
+  status: 'queued',
+  turnId: null,
+  error: null,
+  steeredAt: undefined,
+  handedOver: undefined,
+} as const;
 
 interface Collaborators {
   readonly state: MailboxState;
@@ -159,7 +170,15 @@ export const turnProgress = ({ state, hooks, attendance, journal }: Collaborator
     markStarting: (deliveryIds) => {
       const mail = deliveryIds.map(waiting);
       state.write('delivery.starting', (rows) => {
-        for (const one of mail) change(rows, one, { status: 'starting' });
+        for (const one of mail) change(rows, one, { status: 'starting', handedOver: undefined });
+      });
+    },
+
+    markHandedOver: (deliveryIds) => {
+      const starting = startedOf(deliveryIds).filter(({ delivery }) => delivery.status === 'starting');
+      if (starting.length < deliveryIds.length) throw new Error(sourceText('error.backend.queuedMessageUnavailable'));
+      state.write('delivery.handed-over', (rows) => {
+        for (const mail of starting) change(rows, mail, { handedOver: true });
       });
     },
 

@@ -37,6 +37,19 @@ describe('mail that becomes a turn', () => {
     expect(mailbox.getDelivery(mine)?.mixedTurn).toBe(true);
   });
 
+  test('a message that was stopped on its way to the program is not handed over', async () => {
+    const { mailbox, reopen, say } = await temporaryMailbox();
+    const [one, other] = [say('ann', 'one'), say('ann', 'other')];
+    mailbox.markStarting([one, other]);
+    mailbox.markHandedOver([one]);
+    mailbox.settleDeliveries([other], 'interrupted');
+    expect(() => mailbox.markHandedOver([one, other])).toThrow('This message is no longer waiting.');
+    const restarted = await reopen();
+    expect(restarted.unresolvedDeliveries()).toMatchObject([{ delivery: { id: one, status: 'starting' }, handedOver: true }]);
+    restarted.returnUnstarted([one]);
+    expect(restarted.nextQueued('ann')).toMatchObject({ delivery: { id: one }, handedOver: undefined });
+  });
+
   test('a failed message starts once more when its sender asks, with an attempt that had no turn too', async () => {
     const { mailbox, say } = await temporaryMailbox();
     const id = say('ann', 'Hello');
@@ -56,19 +69,35 @@ describe('mail that becomes a turn', () => {
   });
 
   test.each([
-    ['the program takes it', () => Effect.void, 'running', undefined],
-    [
-      'the program refuses it',
-      () => Effect.fail({ cause: new AppServerError('no active turn to steer') }),
-      'queued',
-      'steer-failed',
-    ],
-    ['the program never answers', () => Effect.fail({ cause: new Error('time-out') }), 'queued', 'steer-failed'],
-  ])('a message that is steered into the running turn ends where it belongs: %s', async (_case, steer, status, steerFallback) => {
+    { when: 'the program takes it', answer: Effect.void, status: 'running', afterLateShow: 'running' },
+    {
+      when: 'the program refuses it',
+      answer: Effect.fail({ cause: new AppServerError('no active turn to steer') }),
+      status: 'queued',
+      afterLateShow: 'queued',
+    },
+    {
+      when: 'the program does not answer',
+      answer: Effect.fail({ cause: new Error('time-out') }),
+      status: 'queued',
+      // It has the message after all, which must not start once more.
+      afterLateShow: 'running',
+    },
+    { when: 'a person may no longer write', refusal: 'No.', answer: Effect.void, status: 'queued', afterLateShow: 'queued' },
+  ])('a message for the running turn ends where it belongs: $when', async ({ answer, refusal, status, afterLateShow }) => {
     const { mailbox, say } = await temporaryMailbox();
     const id = say('ann', 'Also this');
-    const turn: SteerableTurn = { turnId: 'turn', threadId: 'chat', canSteer: true, steer };
     const scheduleDrain = vi.fn();
+    const guard = vi.fn();
+    const turn: SteerableTurn = {
+      turnId: 'turn',
+      threadId: 'chat',
+      canSteer: true,
+      steer: (_message, assertDispatch) => {
+        if (refusal) guard.mockThrow(new Error(refusal));
+        return Effect.try({ try: assertDispatch, catch: (cause) => ({ cause }) }).pipe(Effect.andThen(answer));
+      },
+    };
     const controls = new QueueControls({
       mailbox,
       runningTurn: () => turn,
@@ -76,12 +105,12 @@ describe('mail that becomes a turn', () => {
       scheduleDrain,
       taskThreadId: () => null,
     });
-    await runCauseEffect(controls.steer({ agentId: 'ann', deliveryId: id, expectedTurnId: 'turn' }, () => {}));
-    expect(mailbox.getDelivery(id)?.delivery).toMatchObject({ status, ...(steerFallback && { steerFallback }) });
+    await runCauseEffect(controls.steer({ agentId: 'ann', deliveryId: id, expectedTurnId: 'turn' }, guard));
+    expect(mailbox.getDelivery(id)?.delivery.status).toBe(status);
+    expect(mailbox.getDelivery(id)?.delivery.steerFallback).toBe(status === 'queued' ? 'steer-failed' : undefined);
     expect(scheduleDrain).toHaveBeenCalledWith('ann');
-    // The program can show the message after the request gave up: then it must not start again.
     mailbox.markRunning(id, 'turn');
-    expect(mailbox.getDelivery(id)?.delivery.status).toBe(_case === 'the program refuses it' ? 'queued' : 'running');
+    expect(mailbox.getDelivery(id)?.delivery.status).toBe(afterLateShow);
   });
 
   test('the chats of both agents show a message between them, in a form that pages read', async () => {
@@ -101,5 +130,14 @@ describe('mail that becomes a turn', () => {
       { id: mailbox.queuedDeliveryIds('ben')[0], exchange: { direction: 'incoming', messageId, expectsReply: false } },
     ]);
     expect(mailbox.senderAgentIdsForRecipient('ben')).toEqual(['ann']);
+
+    mailbox.setReaction('ann', id, { kind: 'agent', agentId: 'ben' }, '🎉');
+    for (const emoji of ['👀', '👍']) mailbox.setReaction('ann', id, { kind: 'user' }, emoji);
+    expect(mailbox.reactionsFor('ann').get(id)).toEqual([
+      { emoji: '👍', actor: { kind: 'user' } },
+      { emoji: '🎉', actor: { kind: 'agent', agentId: 'ben' } },
+    ]);
+    mailbox.setReaction('ann', id, { kind: 'user' }, null);
+    expect(mailbox.reactionsFor('ann').get(id)).toHaveLength(1);
   });
 });

@@ -39,6 +39,8 @@ export interface DeliveryContext {
   readonly typedInWindow?: true;
   readonly explicitRetry?: true;
   readonly mixedTurn?: true;
+  /** The agent's program may have it. */
+  readonly handedOver?: true;
   readonly managedAttachments: readonly ManagedAttachment[];
 }
 export interface ManagedAttachment extends AttachmentSummary {
@@ -161,5 +163,6 @@ const contextOf = ({ delivery, message }: Mail, position: number | null): Delive
   typedInWindow: delivery.retryOf === undefined ? message.typedInWindow : undefined,
   explicitRetry: delivery.retryOf === undefined ? undefined : true,
   mixedTurn: delivery.mixedTurn,
+  handedOver: delivery.handedOver,
   managedAttachments: message.attachments.map((file) => ({ ...attachmentSummaryOf(file), path: file.path })),
 });

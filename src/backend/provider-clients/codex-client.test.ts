@@ -1,10 +1,8 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { Effect } from 'effect';
-import { afterEach, describe, expect, it } from 'vitest';
+import { describe, expect, it, onTestFinished } from 'vitest';
 import { eventually } from '../../../tests/support/eventually.ts';
 import { type CodexScenario, installScriptedCodex } from '../../../tests/support/scripted-codex-installation.ts';
+import { temporaryFolder } from '../temporary-folder.ts';
 import { CodexAppServerClient } from './codex-client.ts';
 import { readCodexHistory } from './codex-history.ts';
 import {
@@ -16,21 +14,14 @@ import {
 } from './contract.ts';
 import { ProviderProcesses } from './provider-processes.ts';
 
-const cleanUps: (() => unknown)[] = [];
-afterEach(async () => {
-  for (const cleanUp of cleanUps.splice(0).reverse()) await cleanUp();
-});
-
 const answer = Effect.runPromise;
 const anything = (value: unknown) => value;
 
 const startClient = async (scenario: CodexScenario) => {
-  const folder = await mkdtemp(join(tmpdir(), 'tevu-codex-'));
-  cleanUps.push(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }));
-  const codex = await installScriptedCodex(folder, scenario);
+  const codex = await installScriptedCodex(await temporaryFolder(), scenario);
   const { executable } = codex;
   const client = new CodexAppServerClient({ executable, requestTimeoutMs: 20_000, processes: new ProviderProcesses() });
-  cleanUps.push(() => answer(client.stop()));
+  onTestFinished(() => answer(client.stop()));
   const notifications: ProviderNotification[] = [];
   const requests: ProgramRequest[] = [];
   const exits: string[] = [];
@@ -41,8 +32,9 @@ const startClient = async (scenario: CodexScenario) => {
   const { thread } = (await answer(client.request('thread/start', {}, anything))) as { thread: { id: string } };
   const startTurn = async (text: string) => {
     const params = { threadId: thread.id, clientUserMessageId: `delivery of ${text}`, input: [{ type: 'text', text }] };
-    const { turn } = (await answer(client.request('turn/start', params, anything))) as { turn: { id: string } };
-    return { threadId: thread.id, turnId: turn.id };
+    const started = client.request('turn/start', params, (value) => value as { turn: { id: string } });
+    const [{ turn }, heard] = await answer(Effect.map(started, (result) => [result, notifications.length] as const));
+    return { threadId: thread.id, turnId: turn.id, heard };
   };
   const ended = () => notifications.filter(({ method }) => method === 'turn/completed').length;
   return { client, codex, notifications, requests, exits, startTurn, ended };
@@ -51,7 +43,9 @@ const startClient = async (scenario: CodexScenario) => {
 it('streams thinking and answers alike, and reads both back', async () => {
   const steps = [{ think: 'Let me see' }, { say: 'It is noon.' }];
   const { client, notifications, startTurn, ended } = await startClient({ turns: [{ steps }] });
-  const { threadId, turnId } = await startTurn('time');
+  const { threadId, turnId, heard } = await startTurn('time');
+  // Whoever started the turn knows its id before anybody hears of it.
+  expect(heard).toBe(0);
   await eventually(() => expect(ended()).toBe(1));
   const deltas = notifications.flatMap(({ method, params }) => (method === 'item/agentMessage/delta' ? params.delta : []));
   expect(deltas).toEqual(['Let me see', 'It ', 'is ', 'noon.']);
@@ -79,10 +73,10 @@ it('tells when the program no longer waits for an answer', async () => {
   ];
   const { client, requests, startTurn, ended } = await startClient({ turns });
   for (const [index, text] of ['tool', 'file'].entries()) {
-    const turn = await startTurn(text);
+    const { threadId, turnId } = await startTurn(text);
     await eventually(() => expect(requests).toHaveLength(index + 1));
     expect(requests[index]?.signal?.aborted).toBe(false);
-    await answer(client.request('turn/interrupt', turn, anything));
+    await answer(client.request('turn/interrupt', { threadId, turnId }, anything));
     await eventually(() => expect(ended()).toBe(index + 1));
     expect(requests[index]?.signal?.aborted).toBe(true);
     client.respond(requests[index]!.id, { decision: 'accept' });

@@ -92,9 +92,9 @@ export class CodexAppServerClient extends ClientEmitter implements AgentProvider
   #follow(child: ChildProcessWithoutNullStreams): void {
     const decoder = new JsonLineDecoder();
     const handle = (read: () => JsonRpcMessage[]) => {
-      if (this.#child !== child) return;
       try {
-        for (const message of read()) this.#handle(message);
+        // A listener may stop the program in the middle of a chunk.
+        for (const message of read()) if (this.#child === child) this.#handle(message);
       } catch (failure) {
         const { message } = asError(failure);
         this.#fail(child, failure instanceof LineTooLongError ? failure : new Error(`Codex protocol error: ${message}`));
@@ -146,6 +146,8 @@ export class CodexAppServerClient extends ClientEmitter implements AgentProvider
       };
       const reject = (cause: unknown) => {
         forget();
+        // The turn goes on, and its tools with it.
+        if (method === 'turn/interrupt' && cause instanceof AppServerError) this.#interrupted.delete(turnKey(turnPlace(params)));
         resume(Effect.fail(operationError(cause)));
       };
       const resolve = (result: unknown) => {
@@ -275,7 +277,7 @@ export class CodexAppServerClient extends ClientEmitter implements AgentProvider
   }
 }
 
-const turnKey = ({ threadId, turnId }: TurnPlace): string => JSON.stringify([threadId, turnId]);
+const turnKey = (turn: TurnPlace | null): string => JSON.stringify([turn?.threadId, turn?.turnId]);
 
 /** Stored turns are read by pages, so a thread that is resumed need not bring them all. */
 const sentParams = (method: string, params: unknown): unknown =>

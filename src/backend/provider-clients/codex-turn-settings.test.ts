@@ -1,7 +1,7 @@
-import { mkdir, mkdtemp, realpath, rm, symlink, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { mkdir, realpath, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
+import { temporaryFolder } from '../temporary-folder.ts';
 import { codexApprovalPolicy, codexServiceTier, codexTurnReach, sessionSettingsOverrides } from './codex-turn-settings.ts';
 import { codexServerProfileArguments, readableAround } from './server-reads.ts';
 
@@ -29,7 +29,7 @@ it('an agent’s choices belong to its model', () => {
 });
 
 it('a server opens what lies around its closed places, and never a way into them', async () => {
-  const root = await realpath(await mkdtemp(join(tmpdir(), 'tevu-reads-')));
+  const root = await realpath(await temporaryFolder());
   const at = (path: string) => join(root, path);
   for (const folder of ['home/ada/secret', 'home/ben', 'opt']) await mkdir(at(folder), { recursive: true });
   await writeFile(at('file'), '');
@@ -41,5 +41,4 @@ it('a server opens what lies around its closed places, and never a way into them
     /\{":minimal"="read",.*"\/a \\"b\\""="read",":tmpdir"="write","\/tmp"="write",":project_roots"="write"/,
   );
   expect(profile).not.toContain('"/tmp"="read"');
-  await rm(root, { recursive: true });
 });

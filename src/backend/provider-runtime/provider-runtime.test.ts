@@ -1,12 +1,11 @@
 import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
 import { createReadStream, existsSync } from 'node:fs';
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ProviderId } from '@tevu/contracts/agents';
 import { Effect } from 'effect';
-import { afterEach, describe, expect, it } from 'vitest';
+import { describe, expect, it, onTestFinished } from 'vitest';
 import { eventually } from '../../../tests/support/eventually.ts';
 import { type CodexScenario, installScriptedCodex } from '../../../tests/support/scripted-codex-installation.ts';
 import { PreferenceFileFailure } from '../preference-file.ts';
@@ -16,13 +15,9 @@ import { codexDriver } from '../provider-clients/drivers/codex.ts';
 import type { ProviderDriver } from '../provider-clients/drivers/driver.ts';
 import type { ProgramProvider } from '../provider-clients/program-detection.ts';
 import { ProviderProcesses } from '../provider-clients/provider-processes.ts';
+import { temporaryFolder } from '../temporary-folder.ts';
 import type { AddedAccounts, ProviderRuntimeHooks } from './hooks.ts';
 import { ProviderRuntime, type ProviderRuntimeOptions } from './provider-runtime.ts';
-
-const cleanUps: (() => unknown)[] = [];
-afterEach(async () => {
-  for (const cleanUp of cleanUps.splice(0).reverse()) await cleanUp();
-});
 
 const answer = Effect.runPromise;
 const anything = (value: unknown) => value;
@@ -45,8 +40,7 @@ const startRuntime = async (
   scenarios: Partial<Record<ProviderId, CodexScenario>>,
   options: Partial<ProviderRuntimeOptions> = {},
 ) => {
-  const folder = await mkdtemp(join(tmpdir(), 'tevu-providers-'));
-  cleanUps.push(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }));
+  const folder = await temporaryFolder();
   const ids = Object.keys(scenarios) as ProviderId[];
   const programs = new Map(
     await Promise.all(ids.map(async (id) => [id, await installScriptedCodex(folder, scenarios[id])] as const)),
@@ -81,7 +75,7 @@ const startRuntime = async (
     timing: { retryDelaysMs: [10, 20, 30], restartPollMs: 10, signInFilePollMs: 20, ...timing },
     ...others,
   });
-  cleanUps.push(() => answer(runtime.stop));
+  onTestFinished(() => answer(runtime.stop));
   await answer(runtime.start);
   const row = (id: ProviderId) => runtime.status().providers?.find((provider) => provider.id === id);
   return { runtime, folder, programs, news, notifications, busy, processes, row };

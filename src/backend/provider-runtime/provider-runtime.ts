@@ -215,8 +215,13 @@ export class ProviderRuntime {
 
   // Clients of providers.
 
+  #requireOn(id: string): SharedProvider {
+    const provider = this.#providers.require(id);
+    if (provider.isOff) throw new Error(notReady(id));
+    return provider;
+  }
   requireProviderOn(id: ProviderId): void {
-    if (this.#providers.require(id).isOff) throw new Error(notReady(id));
+    this.#requireOn(id);
   }
 
   /** Starts the provider when it has no client. It can still be without one afterwards: `status` tells why. */
@@ -265,7 +270,7 @@ export class ProviderRuntime {
   /** The client of the agent's next turn, started when needed. */
   ensureClientForAgent(agent: RuntimeAgent): Effect.Effect<AgentProviderClient, ProviderOperationFailed> {
     return Effect.gen({ self: this }, function* () {
-      const provider = yield* orFail(() => this.#providers.require(agent.provider));
+      const provider = yield* orFail(() => this.#requireOn(agent.provider));
       yield* provider.ensure;
       const hasAccount = Boolean(this.#agents.needs(agent, provider.id)?.accountId);
       if (!hasAccount && this.#options.accounts?.isDefaultHidden(provider.id)) {
@@ -333,8 +338,7 @@ export class ProviderRuntime {
 
   /** A client for one generation without tools, which the caller starts (`connectClient`) and stops. */
   createProfileClient(id: ProviderId, accountId: ProviderAccountId = DEFAULT_PROVIDER_ACCOUNT): AgentProviderClient {
-    this.requireProviderOn(id);
-    const { client, driver, program } = this.#providers.require(id);
+    const { client, driver, program } = this.#requireOn(id);
     const isOwnSignIn = accountId === DEFAULT_PROVIDER_ACCOUNT;
     if (!isOwnSignIn && !this.#options.accounts?.supports(id))
       throw new Error(sourceText('error.provider.accountsUnsupported', { provider: agentProviderName(id) }));
@@ -360,8 +364,8 @@ export class ProviderRuntime {
       if (!this.#agents.lost(client, failure)) this.#providers.require(driver.id).lost(client, failure);
     });
     client.on('notification', ({ method, params }) => {
-      const provider = this.#providers.require(driver.id);
-      if (method === 'account/rateLimits/updated' && provider.client === client) this.usage.push(provider, params);
+      // Processes of single agents can be signed in to other accounts.
+      if (method === 'account/rateLimits/updated' && this.clientFor(driver.id) === client) this.usage.push(driver.id, params);
       if (method === 'other:configWarning') this.#tellConfigWarning(driver.id, params);
     });
     client.on('diagnostic', (line) => {

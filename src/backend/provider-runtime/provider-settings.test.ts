@@ -1,21 +1,16 @@
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Effect } from 'effect';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { expect, it } from 'vitest';
+import { temporaryFolder } from '../temporary-folder.ts';
 import { normalizeAccountUsage } from './account-usage.ts';
 import { runtimeInstallFailure } from './install-failure.ts';
 import { ProviderUseSettingsStore } from './provider-use-settings.ts';
 
-let folder = '';
-beforeEach(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'tevu-provider-use-'));
-});
-afterEach(() => rm(folder, { recursive: true }));
 const answer = Effect.runPromise;
 
 it('remembers the providers that are off in the order in which that happened', async () => {
-  const path = join(folder, 'preferences/provider-use.json');
+  const path = join(await temporaryFolder(), 'preferences/provider-use.json');
   const store = new ProviderUseSettingsStore(path);
   await answer(store.load);
   const changes = [
@@ -35,7 +30,7 @@ it('remembers the providers that are off in the order in which that happened', a
 it.each(['{ no JSON', '{"version":2,"off":[]}', '{"version":1,"off":["codex","codex"]}'])(
   'leaves a file alone that holds %s',
   async (text) => {
-    const path = join(folder, 'provider-use.json');
+    const path = join(await temporaryFolder(), 'provider-use.json');
     await writeFile(path, text);
     const store = new ProviderUseSettingsStore(path);
     await answer(store.load);

@@ -12,7 +12,6 @@ import type { AgentProviderClient, ProviderRateLimits } from '../provider-client
 import { normalizeAccountUsage } from './account-usage.ts';
 import { ProviderOperationFailed } from './hooks.ts';
 import type { ProviderTable } from './provider-table.ts';
-import type { SharedProvider } from './shared-provider.ts';
 
 const logger = createTevuLogger('provider-usage');
 
@@ -36,7 +35,7 @@ export class ProviderUsage {
   }
 
   /** A program tells its limits while it works. It leaves out what did not change, and other buckets than its own don't count. */
-  push({ id }: SharedProvider, params: unknown): void {
+  push(id: ProviderId, params: unknown): void {
     const pushed = Result.try(() => decodeAccountRateLimitsUpdated(params));
     if (Result.isFailure(pushed) || (pushed.success.limitId ?? id) !== id) return;
     const [limit] = normalizeAccountUsage({ rateLimits: pushed.success }).limits;

@@ -440,7 +440,7 @@ export class SharedProvider {
     if (this.#restarts.isPaused) return true;
     const wasDue = this.#restarts.isDue;
     this.#restarts.pause();
-    this.link.stopped(new Error('Automatic recovery paused'));
+    if (this.link.state.phase !== 'ok') this.link.stopped(new Error('Automatic recovery paused'));
     if (wasDue) this.#tellIfUnavailable();
     return true;
   }

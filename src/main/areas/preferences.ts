@@ -1,13 +1,13 @@
 import { createPreferences, type Preferences } from '../../backend/preferences/preferences.ts';
 import type { Application } from '../application.ts';
 
-export const buildPreferences = ({ folders }: Application): Preferences =>
+export const buildPreferences = ({ folders, services }: Application): Preferences =>
   createPreferences({
     userDataPath: folders.userData,
     systemLocale: Intl.DateTimeFormat().resolvedOptions().locale,
     // the desktop behind a window can be neither shown nor blurred
     supportsTransparentWindow: false,
-    agentIds: () => [],
+    agentIds: () => services.agents.store.list().map(({ id }) => id),
   });
 
 /** Every window follows a change, also one that was made in another window or by an agent. */

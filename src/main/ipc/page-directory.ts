@@ -1,18 +1,19 @@
+import type { ChatWindowTarget } from '@tevu/contracts/app-records';
 import type { EndpointCaller } from '@tevu/contracts/ipc-endpoints/endpoint';
 import type { Page } from '@tevu/shell/page';
 
 /** Which pages the application has open, and as what each of them counts. */
 export class PageDirectory {
   readonly #roles = new Map<Page, readonly EndpointCaller[]>();
-  readonly #ownServers = new WeakMap<Page, string>();
+  readonly #ownChats = new WeakMap<Page, ChatWindowTarget>();
 
   /**
-   * Until it closes, the page may call what these callers may, and hears their events. A page with a server of its own stays on
-   * it, whichever server is the active one.
+   * Until it closes, the page may call what these callers may, and hears their events. A page with a chat of its own stays on the
+   * server of that chat, whichever server is the active one.
    */
-  add(page: Page, roles: readonly EndpointCaller[], ownServerId?: string): void {
+  add(page: Page, roles: readonly EndpointCaller[], ownChat?: ChatWindowTarget): void {
     this.#roles.set(page, roles);
-    if (ownServerId !== undefined) this.#ownServers.set(page, ownServerId);
+    if (ownChat !== undefined) this.#ownChats.set(page, ownChat);
     page.onClosed(() => this.#roles.delete(page));
   }
 
@@ -24,8 +25,9 @@ export class PageDirectory {
     return this.#roles.get(page) ?? [];
   }
 
-  ownServerOf(page: Page): string | undefined {
-    return this.#ownServers.get(page);
+  /** The one chat that the page is for. */
+  ownChatOf(page: Page): ChatWindowTarget | undefined {
+    return this.#ownChats.get(page);
   }
 
   /** The pages that an endpoint names, the main window first, then in the order in which they were opened. */

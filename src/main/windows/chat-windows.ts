@@ -57,7 +57,7 @@ export class ChatWindows {
     const window = await windows.open({ bounds: SIZE, backgroundColor: style.backgroundColor });
     window.onClosed(forget);
     window.onCrashed(() => void window.close());
-    pages.add(window, [], target.serverId);
+    pages.add(window, [], target);
     style.apply(window);
     window.load(schemeAddress('app', chatWindowQuery(target))).catch((failure) => {
       logger.error('Could not load the chat window', failure);

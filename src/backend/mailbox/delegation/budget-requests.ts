@@ -66,7 +66,7 @@ export class DelegationBudget {
         `SELECT request_id AS id, request_json FROM delegation_budget_requests
          WHERE (:rootMessageId IS NULL OR root_message_id = :rootMessageId) AND (:agentId IS NULL OR agent_id = :agentId)
            AND (:anyThread OR thread_id IS :threadId)
-         ORDER BY created_at, request_id`,
+         ORDER BY created_at, rowid`,
         {
           rootMessageId: rootMessageId ?? null,
           agentId: agentId ?? null,
@@ -152,7 +152,7 @@ export class DelegationBudget {
 
   #read(condition: string, value: string): DelegationBudgetRequest | null {
     const row = this.#database.connection.row(
-      `SELECT request_id AS id, request_json FROM delegation_budget_requests WHERE ${condition} ORDER BY created_at DESC`,
+      `SELECT request_id AS id, request_json FROM delegation_budget_requests WHERE ${condition} ORDER BY rowid DESC LIMIT 1`,
       value,
     );
     return row && readStored(delegationBudgetRequest, row, 'request_json');

@@ -21,8 +21,7 @@ export const streamedText: SchemaMigration = {
     DROP INDEX IF EXISTS thread_messages_turn;
     CREATE INDEX IF NOT EXISTS thread_messages_turn ON projection_thread_messages (thread_id, turn_id, created_at, ordinal, turn_rank);
 
-    -- After a restart, questions that are still open and subagents that are still running must end.
-    CREATE INDEX IF NOT EXISTS thread_messages_unsettled ON projection_thread_messages (thread_id)
-      WHERE item_type IN ('question_prompt', 'subagents');
+    -- Counts what is unread or hidden without reading messages, and finds open questions and running subagents.
+    CREATE INDEX IF NOT EXISTS thread_messages_kind ON projection_thread_messages (thread_id, item_type, author);
   `,
 };

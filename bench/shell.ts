@@ -1,0 +1,1 @@
+export { scenarios } from '../packages/shell/bench/shell-speed.ts';

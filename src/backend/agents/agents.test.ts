@@ -1,0 +1,147 @@
+import { randomUUID } from 'node:crypto';
+import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { isAgentSummary } from '@tevu/contracts/agents';
+import { Effect } from 'effect';
+import { expect, test } from 'vitest';
+import { runCauseEffect } from '../effect-boundary.ts';
+import { SidebarLayoutStore } from '../sidebar-layouts/sidebar-layout-store.ts';
+import { face, temporaryAgents } from './temporary-agents.ts';
+
+const png = Uint8Array.of(137, 80, 78, 71, 13, 10, 26, 10, 1);
+
+test('an agent is created whole, changed and deleted, and so it is after a restart', async () => {
+  const { agents, workspaces, folders, database, restarted } = temporaryAgents();
+  const first = await runCauseEffect(workspaces.create({ name: 'Ann', ...face }));
+  const ben = await runCauseEffect(
+    workspaces.create(
+      { name: 'Ben', ...face, provider: 'claude', model: 'claude-sonnet-5', starterPrompts: ['Hello'] },
+      { prepare: (agent) => Effect.sync(() => writeFileSync(join(agent.workspacePath, 'notes.md'), 'x')) },
+    ),
+  );
+  expect(agents.list()).toEqual([ben, first]);
+  expect(agents.list().every(isAgentSummary)).toBe(true);
+  expect(existsSync(join(folders.workspaces, ben.id, 'notes.md'))).toBe(true);
+
+  const announced: string[][] = [];
+  agents.subscribe((list) => announced.push(list.map(({ name }) => name)));
+  const threadId = database.transaction(() => {
+    agents.update({ agentId: ben.id, busyMessageMode: 'steer', starterPrompts: null });
+    return agents.ensureThreadIdNow(ben.id);
+  });
+  expect(() =>
+    database.transaction(() => {
+      agents.update({ agentId: ben.id, name: 'Nobody' });
+      agents.ensureThreadIdNow(first.id);
+      throw new Error('refused');
+    }),
+  ).toThrow('refused');
+  agents.setHidden(first.id, '2026-01-01T00:00:00.000Z');
+  agents.setHidden(first.id, '2027-01-01T00:00:00.000Z');
+  expect(announced).toEqual([
+    ['Ben', 'Ann'],
+    ['Ben', 'Ann'],
+  ]);
+  const { starterPrompts: _gone, ...rest } = ben;
+  const changed = { ...rest, busyMessageMode: 'steer', threadId };
+  expect(agents.list()).toEqual([changed, { ...first, hiddenAt: '2026-01-01T00:00:00.000Z' }]);
+  expect(restarted().agents.list()).toEqual(agents.list());
+
+  await runCauseEffect(workspaces.delete(ben.id));
+  expect(restarted().agents.list()).toEqual([agents.require(first.id)]);
+  expect(readdirSync(folders.workspaces)).toEqual([first.id]);
+  expect(readdirSync(folders.unsettled)).toEqual([]);
+  expect(database.connection.rows('SELECT * FROM projection_threads')).toEqual([]);
+  expect(database.connection.rows(`SELECT * FROM project_resource_ownership WHERE kind IN ('agent', 'thread')`)).toHaveLength(1);
+});
+
+test('what fails while an agent is made leaves nothing', async () => {
+  const { agents, workspaces, folders } = temporaryAgents();
+  const refuse = () => {
+    throw new Error('refused');
+  };
+  const attempts = [
+    workspaces.create({ name: 'Ann', ...face }, { prepare: () => Effect.fail(new Error('refused')) }),
+    workspaces.create({ name: 'Ann', ...face }, { atCommit: refuse }),
+    workspaces.create({ name: 'Ann', ...face }, { space: { spaceId: 'gone', validate: () => true } }),
+    workspaces.create({ name: 'x'.repeat(81), ...face }),
+  ];
+  for (const attempt of attempts) await expect(runCauseEffect(attempt)).rejects.toThrow(/refused|unavailable|Invalid agent name/);
+  expect(agents.list()).toEqual([]);
+  expect([...readdirSync(folders.workspaces), ...readdirSync(folders.unsettled)]).toEqual([]);
+});
+
+test('there is room for a hundred agents, whoever makes them', async () => {
+  const { agents, workspaces } = temporaryAgents();
+  const [ann, ...others] = Array.from({ length: 100 }, () => workspaces.create({ name: 'Ann', ...face }));
+  await runCauseEffect(Effect.all([ann!, ...others], { concurrency: 10 }));
+  await expect(runCauseEffect(workspaces.create({ name: 'Ben', ...face }))).rejects.toThrow('100');
+  expect(agents.list()).toHaveLength(100);
+  expect(agents.update({ agentId: agents.list()[0]!.id, name: 'Ada' }).name).toBe('Ada');
+});
+
+test('a reviewed profile is saved once, with its place in the sidebar', async () => {
+  const { agents, workspaces, folders } = temporaryAgents();
+  const layouts = new SidebarLayoutStore(join(folders.unsettled, '..', 'layout.json'), []);
+  const { sections } = await runCauseEffect(layouts.mutate({ type: 'create', name: 'Work' }, []));
+  const sectionId = sections[0]!.id;
+  const draft = { name: 'Ann', title: 'Editor', description: '', ...face, sectionId };
+  const save = { operationId: randomUUID(), draft, layouts };
+  const refused = workspaces.saveProfile(save, { atCommit: () => expect.fail('refused') });
+  await expect(runCauseEffect(refused)).rejects.toThrow('refused');
+  expect(layouts.snapshot.agentAssignments).toEqual({});
+
+  const [one, other] = await Promise.all([
+    runCauseEffect(workspaces.saveProfile(save)),
+    runCauseEffect(workspaces.saveProfile(save)),
+  ]);
+  expect(one).toMatchObject({ agent: { name: 'Ann', title: 'Editor' }, previous: null });
+  expect(other).toMatchObject({ agent: one.agent, layout: one.layout, previous: one.agent });
+  expect(layouts.snapshot.agentAssignments).toEqual({ [one.agent.id]: sectionId });
+  expect(readdirSync(folders.workspaces)).toEqual([one.agent.id]);
+
+  const { agent, layout, previous } = await runCauseEffect(
+    workspaces.saveProfile({
+      operationId: randomUUID(),
+      agentId: one.agent.id,
+      draft: { ...draft, name: 'Ada', sectionId: null, starterPrompts: ['Hi'] },
+      layouts,
+    }),
+  );
+  expect(agent).toMatchObject({ name: 'Ada', starterPrompts: ['Hi'] });
+  expect(previous).toEqual(one.agent);
+  expect(layout.agentAssignments).toEqual({});
+  expect(agents.list()).toEqual([agent]);
+});
+
+test('an uploaded picture takes the place of the one before', async () => {
+  const { agents, avatars, workspaces, folders } = temporaryAgents();
+  const { id } = await runCauseEffect(workspaces.create({ name: 'Ann', ...face }));
+  const first = await runCauseEffect(avatars.set(id, { mimeType: 'image/png', bytes: png }));
+  const second = await runCauseEffect(avatars.set(id, { mimeType: 'image/png', bytes: png }));
+  await expect(runCauseEffect(avatars.set(id, { mimeType: 'image/png', bytes: Uint8Array.of(1) }))).rejects.toThrow('picture');
+  expect(avatars.at(first.avatarUrl!)).toBeNull();
+  expect(existsSync(avatars.at(second.avatarUrl!)!.path)).toBe(true);
+  expect(readdirSync(join(folders.avatars, id))).toHaveLength(1);
+  await runCauseEffect(avatars.set(id, null));
+  expect(agents.require(id).avatarUrl).toBeNull();
+  expect(readdirSync(join(folders.avatars, id))).toEqual([]);
+  mkdirSync(join(folders.avatars, '..', 'other'));
+  writeFileSync(join(folders.avatars, '..', 'other', 'file'), '');
+  await expect(runCauseEffect(avatars.set('../other', null))).rejects.toThrow('no agent');
+  expect(readdirSync(join(folders.avatars, '..', 'other'))).toEqual(['file']);
+});
+
+test('a damaged record costs only what is damaged, and a chat that nobody claims finds its agent', async () => {
+  const { agents, workspaces, database, restarted } = temporaryAgents();
+  const ann = await runCauseEffect(workspaces.create({ name: 'Ann', ...face }));
+  const threadId = agents.ensureThreadIdNow(ann.id);
+  const damaged = { ...ann, threadId: null, model: 7, provider: 'nobody', avatarUrl: 'https://example.org/', later: { more: 1 } };
+  database.connection.run('UPDATE projection_agents SET thread_id = NULL, agent_json = ?', JSON.stringify(damaged));
+  const again = restarted().agents;
+  expect(again.list()).toEqual([{ ...ann, threadId, later: { more: 1 } }]);
+
+  database.connection.run('DELETE FROM projection_agents');
+  expect(restarted().agents.list()).toEqual(again.list());
+  expect(database.connection.rows('SELECT agent_id FROM projection_agents')).toEqual([{ agent_id: ann.id }]);
+});

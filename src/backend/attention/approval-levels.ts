@@ -1,0 +1,80 @@
+/** What each approval level answers without asking the person. */
+import type { ApprovalKind, ApprovalMode } from '@tevu/contracts/ipc-approvals';
+import { isDynamicRecord, isString } from '@tevu/contracts/runtime-values';
+
+/** `tool`: one of the application's own tools asks. */
+export type LevelKind = Exclude<ApprovalKind, 'delegation-budget'> | 'tool';
+
+/** Files that programs read as soon as somebody opens a terminal or works in the folder, and that can make them run anything. */
+const CONFIG_FILES = [
+  '.bash_login',
+  '.bash_profile',
+  '.bashrc',
+  '.envrc',
+  '.gitconfig',
+  '.mcp.json',
+  '.npmrc',
+  '.pnpmfile.cjs',
+  '.pre-commit-config.yaml',
+  '.profile',
+  '.yarnrc',
+  '.yarnrc.yml',
+  '.zlogin',
+  '.zprofile',
+  '.zshenv',
+  '.zshrc',
+  'config.fish',
+  'crontab',
+  'lefthook.yml',
+  'microsoft.powershell_profile.ps1',
+  'profile.ps1',
+];
+const CONFIG_FOLDERS = [
+  '.claude',
+  '.codex',
+  '.cursor',
+  '.devcontainer',
+  '.gemini',
+  '.husky',
+  '.idea',
+  '.vscode',
+  'autostart',
+  'launchagents',
+  'launchdaemons',
+  'systemd',
+];
+
+export const isExecutableConfigPath = (path: string): boolean => {
+  const parts = path
+    .toLowerCase()
+    .split(/[/\\]+/)
+    .filter((part) => part !== '');
+  const name = parts.at(-1) ?? '';
+  return (
+    CONFIG_FILES.includes(name) ||
+    parts.slice(0, -1).some((folder) => CONFIG_FOLDERS.includes(folder)) ||
+    parts.some((part, index) => part === '.git' && parts[index + 1] === 'hooks') ||
+    (name === 'config' && parts.at(-2) === '.git')
+  );
+};
+
+const pathsIn = (value: unknown): string[] => {
+  if (isString(value)) return value.trim() === '' ? [] : [value];
+  if (Array.isArray(value)) return value.flatMap(pathsIn);
+  return isDynamicRecord(value) && isString(value.path) ? pathsIn(value.path) : [];
+};
+
+/** Every program names the paths of its request in its own way. */
+export const namedPaths = (params: unknown): string[] =>
+  isDynamicRecord(params)
+    ? ['grantRoot', 'paths', 'path', 'file_path', 'filePath', 'locations'].flatMap((key) => pathsIn(params[key]))
+    : [];
+
+/** Writing what runs by itself later is as good as running it. */
+export const levelKind = (kind: Exclude<LevelKind, 'tool'>, params: unknown): LevelKind =>
+  kind === 'file-change' && namedPaths(params).some(isExecutableConfigPath) ? 'command' : kind;
+
+export const approvalModeAnswers = (mode: ApprovalMode, kind: LevelKind, isWithinReach: boolean): boolean => {
+  if (!isWithinReach || mode === 'ask') return false;
+  return mode === 'full' || kind === 'file-change';
+};

@@ -1,0 +1,260 @@
+import { isProviderId } from '@tevu/contracts/agents';
+import { Effect } from 'effect';
+import type { ProviderSessions } from '../conversations/provider-sessions.ts';
+import { createTevuLogger } from '../logger.ts';
+import { agentOf } from './collaborators.ts';
+import type { DeliveryStart, StartOutcome } from './delivery-start.ts';
+import { type HoldReason, type LaneHoldPorts, LaneHolds } from './lane-holds.ts';
+import { isSameLane, type Lane, laneKey } from './lanes.ts';
+import { TurnSlots } from './turn-slots.ts';
+
+const logger = createTevuLogger('drain');
+
+/** Between tries of a start that failed in passing. */
+const PASSING_FAILURES_MS = [1000, 5000, 30_000];
+
+export interface DrainPorts extends LaneHoldPorts {
+  readonly start: DeliveryStart;
+  readonly sessions: ProviderSessions;
+  readonly isStopping: () => boolean;
+  /** Moves the agent to another model when a limit holds it; true when that began, and a drain follows by itself. */
+  readonly followUsageLimit?: (agentId: string) => boolean;
+  /** The agent asked for a new chat, and nothing else waits. */
+  readonly startRequestedNewChat?: (agentId: string) => void;
+  readonly dropRequestedNewChat?: (agentId: string) => void;
+}
+
+/**
+ * Turns waiting messages into turns. Every agent's chat and each of its tasks is a lane that runs one turn at a time. Ask for a
+ * drain after anything that may let a lane go on: the scheduler looks what holds each of them and starts the others.
+ */
+export class DrainScheduler {
+  readonly #ports: DrainPorts;
+  readonly #holds: LaneHolds;
+  readonly #slots: TurnSlots;
+  readonly #scheduled = new Set<string>();
+  readonly #draining = new Map<string, Lane>();
+  readonly #drains = new Set<Promise<unknown>>();
+  readonly #waitingForSlot = new Map<string, Lane>();
+  /** Lanes whose last start came to nothing. */
+  readonly #pausedLanes = new Map<string, Lane>();
+  readonly #passingFailures = new Map<string, number>();
+  readonly #reported = new Map<string, HoldReason>();
+  readonly #settingsHolds = new Map<string, number>();
+  readonly #timers = new Set<NodeJS.Timeout>();
+  #isWaking = false;
+
+  constructor(ports: DrainPorts) {
+    this.#ports = ports;
+    this.#holds = new LaneHolds(ports, {
+      isRunning: (lane) => this.#isRunning(lane),
+      hasSettingsHold: (agentId) => (this.#settingsHolds.get(agentId) ?? 0) > 0,
+      hasProviderTurnHold: (lane) => this.#pausedLanes.has(laneKey(lane)),
+    });
+    this.#slots = new TurnSlots({
+      limit: () => ports.memoryHold.turnLimit(),
+      runningLanes: () => this.#allLanes().filter((lane) => this.#isRunning(lane)).length,
+      waitingLanes: () => this.#waitingLanes(),
+    });
+  }
+
+  /** Starts whatever of the agent can start now. */
+  scheduleDrain(agentId: string, followUsageLimit = true): void {
+    for (const [key, lane] of this.#pausedLanes) if (lane.agentId === agentId) this.#pausedLanes.delete(key);
+    for (const lane of this.#holds.lanesOf(agentId)) this.#schedule(lane, followUsageLimit);
+    this.retrySlotWaiters();
+  }
+
+  /** A turn ended, or the computer can run more of them. */
+  retrySlotWaiters(): void {
+    if (this.#isWaking || this.#waitingForSlot.size === 0) return;
+    this.#isWaking = true;
+    try {
+      const next = this.#slots.next() ?? [...this.#waitingForSlot.values()];
+      for (const lane of next) if (this.#waitingForSlot.delete(laneKey(lane))) this.#schedule(lane);
+    } finally {
+      this.#isWaking = false;
+    }
+  }
+
+  /** Nothing of the agent starts until it is released: the settings of its session are about to change. */
+  holdSessionSettings(agentId: string): () => void {
+    this.#settingsHolds.set(agentId, (this.#settingsHolds.get(agentId) ?? 0) + 1);
+    let isHeld = true;
+    return () => {
+      if (!isHeld) return;
+      isHeld = false;
+      const left = (this.#settingsHolds.get(agentId) ?? 1) - 1;
+      if (left > 0) this.#settingsHolds.set(agentId, left);
+      else this.#settingsHolds.delete(agentId);
+      this.scheduleDrain(agentId);
+    };
+  }
+
+  /** What keeps the lane from starting its next message. */
+  holdReason(lane: Lane): HoldReason | null {
+    return this.#holdOf(lane);
+  }
+
+  isDraining(agentId: string): boolean {
+    return [...this.#draining.values()].some((lane) => lane.agentId === agentId);
+  }
+
+  /** The agent is deleted. */
+  forgetAgent(agentId: string): void {
+    for (const lanes of [this.#waitingForSlot, this.#pausedLanes]) {
+      for (const [key, lane] of lanes) if (lane.agentId === agentId) lanes.delete(key);
+    }
+    this.#settingsHolds.delete(agentId);
+    this.retrySlotWaiters();
+  }
+
+  /** Ends when no start is under way any more. */
+  async settled(): Promise<void> {
+    while (this.#drains.size > 0) await Promise.allSettled(this.#drains);
+  }
+
+  dispose(): void {
+    for (const timer of this.#timers) clearTimeout(timer);
+    this.#timers.clear();
+    this.#waitingForSlot.clear();
+    this.#pausedLanes.clear();
+    this.#passingFailures.clear();
+    this.#reported.clear();
+  }
+
+  #allLanes(): Lane[] {
+    return this.#ports.agents.list().flatMap(({ id }) => this.#holds.lanesOf(id));
+  }
+
+  #isRunning(lane: Lane): boolean {
+    return (
+      this.#draining.has(laneKey(lane)) ||
+      this.#ports.mailbox.laneActive(lane.agentId, lane.taskId) ||
+      this.#holds.hasActiveTurn(lane) ||
+      this.#holds.isCompacting(lane)
+    );
+  }
+
+  #waitingLanes() {
+    const { mailbox, memoryHold } = this.#ports;
+    return this.#allLanes().flatMap((lane) => {
+      if (this.#isRunning(lane) || !memoryHold.mayDrain(lane.agentId)) return [];
+      const head = mailbox.nextQueued(lane.agentId, lane.taskId)?.delivery;
+      return head === undefined || this.#holds.heldBy(lane) !== null ? [] : [{ lane, head }];
+    });
+  }
+
+  #holdOf(lane: Lane): HoldReason | null {
+    const { memoryHold, providers } = this.#ports;
+    if (!providers.isReady()) return 'providers-not-ready';
+    if (this.#draining.has(laneKey(lane))) return 'drain-running';
+    const own = this.#holds.heldBy(lane);
+    if (own !== null) return own;
+    const next = memoryHold.mayDrain(lane.agentId) ? this.#slots.next() : [];
+    return next === null || next.some((other) => isSameLane(other, lane)) ? null : 'machine';
+  }
+
+  #schedule(lane: Lane, followUsageLimit = true): void {
+    const key = laneKey(lane);
+    const { followUsageLimit: follow, isStopping, mailbox } = this.#ports;
+    if (isStopping() || this.#scheduled.has(key)) return;
+    if (mailbox.nextQueued(lane.agentId, lane.taskId) === null) {
+      this.#rest(lane);
+      return;
+    }
+    const hold = this.#holdOf(lane);
+    if (followUsageLimit && (hold === null || hold === 'usage-limit') && follow?.(lane.agentId)) return;
+    if (hold !== null) {
+      this.#wait(lane, hold);
+      return;
+    }
+    // Several requests of one moment are one drain.
+    this.#scheduled.add(key);
+    queueMicrotask(() => {
+      this.#scheduled.delete(key);
+      const drain = Effect.runPromiseExit(this.#drain(lane));
+      this.#drains.add(drain);
+      void drain.then(() => this.#drains.delete(drain));
+    });
+  }
+
+  /** Nothing of the lane can start by itself. */
+  #rest(lane: Lane): void {
+    const { mailbox, startRequestedNewChat } = this.#ports;
+    this.#waitingForSlot.delete(laneKey(lane));
+    if (mailbox.queuedDeliveryIds(lane.agentId).length > 0) this.#report(lane, this.#holdOf(lane));
+    else if (lane.taskId === null && startRequestedNewChat && this.#holdOf(lane) === null) startRequestedNewChat(lane.agentId);
+  }
+
+  #wait(lane: Lane, reason: HoldReason): void {
+    if (reason === 'machine') this.#waitingForSlot.set(laneKey(lane), lane);
+    this.#report(lane, reason);
+  }
+
+  #report(lane: Lane, reason: HoldReason | null): void {
+    const key = laneKey(lane);
+    if (reason === null || this.#reported.get(key) === reason) return;
+    this.#reported.set(key, reason);
+    const { agentId, taskId } = lane;
+    const { threadId, activeTurnId: turnId } = this.#ports.runtime.workingSnapshot(agentId) ?? {};
+    const turn = reason === 'active-turn' && taskId === null ? { threadId, turnId } : {};
+    logger.info('A queued message waits.', { agentId, ...(taskId !== null && { taskId }), reason, ...turn });
+  }
+
+  readonly #drain = Effect.fn('DrainScheduler.drain')({ self: this }, function* (lane: Lane) {
+    const { compaction, dropRequestedNewChat, isStopping, mailbox, start } = this.#ports;
+    const key = laneKey(lane);
+    if (isStopping()) return;
+    const hold = this.#holdOf(lane);
+    if (hold !== null) {
+      this.#wait(lane, hold);
+      return;
+    }
+    const next = mailbox.nextQueued(lane.agentId, lane.taskId);
+    if (next === null) return;
+    this.#reported.delete(key);
+    this.#waitingForSlot.delete(key);
+    this.#draining.set(key, lane);
+    const outcome = yield* Effect.gen({ self: this }, function* () {
+      if (lane.taskId === null) {
+        if (next.channelId === undefined) dropRequestedNewChat?.(lane.agentId);
+        const session = this.#sessionOf(lane.agentId);
+        if (session !== null && compaction.reserve(lane.agentId, session)) {
+          yield* compaction.request(lane.agentId, session);
+          return 'done';
+        }
+      }
+      return yield* start.run(lane, next, this.#passingFailures.get(key) ?? 0);
+    }).pipe(Effect.ensuring(Effect.sync(() => this.#draining.delete(key))));
+    this.#follow(lane, outcome);
+  });
+
+  /** A start that came to nothing is not tried again in the same breath. */
+  #follow(lane: Lane, outcome: StartOutcome): void {
+    const key = laneKey(lane);
+    if (outcome === 'done') this.#passingFailures.delete(key);
+    else this.#pausedLanes.set(key, lane);
+    if (outcome === 'passing') this.#tryLater(lane);
+    for (const other of this.#holds.lanesOf(lane.agentId)) this.#schedule(other);
+    this.retrySlotWaiters();
+  }
+
+  #tryLater(lane: Lane): void {
+    const key = laneKey(lane);
+    const failures = this.#passingFailures.get(key) ?? 0;
+    this.#passingFailures.set(key, failures + 1);
+    const delay = PASSING_FAILURES_MS[Math.min(failures, PASSING_FAILURES_MS.length - 1)];
+    const timer = setTimeout(() => {
+      this.#timers.delete(timer);
+      this.scheduleDrain(lane.agentId);
+    }, delay).unref();
+    this.#timers.add(timer);
+  }
+
+  #sessionOf(agentId: string): string | null {
+    const agent = agentOf(this.#ports.agents, agentId);
+    if (agent?.threadId == null || !isProviderId(agent.provider)) return null;
+    return this.#ports.sessions.activeProviderSession(agent.threadId, agent.provider)?.externalSessionId ?? null;
+  }
+}

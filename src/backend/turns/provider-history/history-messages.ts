@@ -1,0 +1,66 @@
+/** Makes chat messages of what a program remembers of a turn. */
+import type { ConversationMessage } from '@tevu/contracts/conversation-message';
+import { INPUT_LIMITS } from '@tevu/contracts/input-limits';
+import { isIdentifier } from '@tevu/contracts/ipc-bounded-values';
+import { isDynamicRecord, isString } from '@tevu/contracts/runtime-values';
+import type { ThreadItem } from '../../provider-clients/contract.ts';
+import type { PromptTexts, TeammatePrompt } from '../collaborators.ts';
+
+export interface HistoryPlace {
+  readonly agentId: string;
+  readonly turnId: string;
+  /** Milliseconds since the epoch. */
+  readonly startedAt: number;
+}
+
+const promptText = ({ content }: ThreadItem): string =>
+  (Array.isArray(content) ? content : [])
+    .flatMap((part) => (isDynamicRecord(part) && isString(part.text) ? part.text : []))
+    .join('\n');
+
+/** The message of another agent whose delivery is gone, as far as its prompt tells. */
+const teammateMessage = (row: ConversationMessage, agentId: string, prompt: TeammatePrompt): ConversationMessage => {
+  const { senderAgentId, messageId, replyToMessageId, expectsReply, text } = prompt;
+  return {
+    ...row,
+    author: 'agent',
+    source: 'agent',
+    text,
+    senderAgentId,
+    replyToMessageId,
+    exchange: {
+      direction: 'incoming',
+      messageId,
+      senderAgentId,
+      recipientAgentIds: [agentId],
+      replyToMessageId,
+      deliveries: [],
+      ...(expectsReply ? {} : { expectsReply: false }),
+    },
+  };
+};
+
+/** Null for an item that is no message. `place` is that of the item in its turn. */
+export const historyMessage = (
+  prompts: Pick<PromptTexts, 'currentTeammatePrompts'>,
+  { agentId, turnId, startedAt }: HistoryPlace,
+  item: ThreadItem,
+  place: number,
+): ConversationMessage | null => {
+  const row = {
+    id: isIdentifier(item.id) ? item.id : `${turnId}:${place}`.slice(-INPUT_LIMITS.identifier),
+    turnId,
+    createdAt: new Date(startedAt + place).toISOString(),
+    status: 'completed' as const,
+  };
+  if (item.type === 'agentMessage') {
+    if (!isString(item.text) || item.text.trim() === '') return null;
+    const kind = item.phase === 'commentary' ? { itemType: 'commentary' } : {};
+    return { ...row, ...kind, author: 'assistant', text: item.text };
+  }
+  const text = item.type === 'userMessage' ? promptText(item) : '';
+  if (text.trim() === '') return null;
+  const message: ConversationMessage = { ...row, author: 'user', source: 'user', text };
+  const teammates = prompts.currentTeammatePrompts(text);
+  return teammates?.length === 1 && teammates[0] ? teammateMessage(message, agentId, teammates[0]) : message;
+};

@@ -1,0 +1,74 @@
+import { Effect } from 'effect';
+import { describe, expect, test } from 'vitest';
+import { eventually } from '../../../tests/support/eventually.ts';
+import { AppServerError } from '../provider-clients/contract.ts';
+import type { Fault } from './scripted-program.ts';
+import { temporaryTurns } from './temporary-turns.ts';
+
+const statusOf = ({ box }: Awaited<ReturnType<typeof temporaryTurns>>, id: string) => box.mailbox.getDelivery(id)?.delivery.status;
+
+test('a message becomes a turn, and its answer stands in the chat', async () => {
+  const run = await temporaryTurns();
+  const { box, conversations, emitted, errors, turns } = run;
+  const id = box.say('ann', 'Hello');
+  turns.drain.scheduleDrain('ann');
+  await eventually(() => expect(emitted('turn-completed')).toMatchObject([{ agentId: 'ann', status: 'completed', origin: 'user' }]));
+  expect(statusOf(run, id)).toBe('completed');
+  const chat = conversations.runtime.ensureSnapshot('ann');
+  expect(chat).toMatchObject({
+    activeTurnId: null,
+    messages: [
+      { id, author: 'user', text: 'Hello', delivery: { status: 'completed' } },
+      { author: 'assistant', text: 'You said: Hello', status: 'completed' },
+    ],
+  });
+  expect(errors).toEqual([]);
+});
+
+describe('a message reaches its program once', () => {
+  test.each<[string, string, Fault, string, number]>([
+    ['the program refuses the turn', 'turn/start', new AppServerError('model is gone'), 'failed', 0],
+    ['the program lost the session', 'turn/start', new AppServerError('session x not found'), 'completed', 1],
+    ['the program dies before it has the message', 'turn/start', 'dies', 'completed', 1],
+    ['the program dies once it has the message', 'turn/start', 'dies-but-taken', 'interrupted', 0],
+    ['the session cannot start in time', 'thread/start', 'unanswered', 'completed', 1],
+    ['the session is refused', 'thread/start', new AppServerError('unknown model'), 'failed', 0],
+    ['the answer is lost, and the turn runs', 'turn/start', 'unanswered-but-taken', 'completed', 1],
+  ])('when %s', async (_case, method, fault, status, turnsPlayed) => {
+    const run = await temporaryTurns();
+    const { box, conversations, program, turns } = run;
+    program.faults.set(method, fault);
+    const id = box.say('ann', 'Hello');
+    turns.drain.scheduleDrain('ann');
+    await eventually(() => expect(program.requests.some((request) => request.method === method)).toBe(true));
+    if (!program.client.running) run.kill();
+    await eventually(() => expect(statusOf(run, id)).toBe(status));
+    expect(program.turns).toHaveLength(turnsPlayed);
+    const [message] = conversations.runtime.ensureSnapshot('ann').messages;
+    expect(message).toMatchObject({ id, delivery: { status } });
+    // The chat goes on.
+    const next = box.say('ann', 'Next');
+    turns.drain.scheduleDrain('ann');
+    await eventually(() => expect(statusOf(run, next)).toBe('completed'));
+  });
+});
+
+test('a program that is killed in the middle of its turn leaves its text, marked as interrupted, and the queue goes on', async () => {
+  const run = await temporaryTurns();
+  const { box, conversations, program, turns } = run;
+  program.play = (turn) => turn.say('Half of it');
+  const first = box.say('ann', 'A long task');
+  turns.drain.scheduleDrain('ann');
+  await eventually(() => expect(program.turns).toHaveLength(1));
+  const second = box.say('ann', 'And then this');
+  program.play = (turn) => turn.end();
+  run.kill();
+  await eventually(() => expect(statusOf(run, second)).toBe('completed'));
+  expect(statusOf(run, first)).toBe('interrupted');
+  expect(program.turns.map(({ deliveryId }) => deliveryId)).toEqual([first, second]);
+  expect(conversations.runtime.ensureSnapshot('ann').messages).toMatchObject([
+    { id: first, delivery: { status: 'interrupted' } },
+    { text: 'Half of it' },
+    { id: second },
+  ]);
+});
