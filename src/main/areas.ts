@@ -3,6 +3,7 @@
  * An area has one file in `areas/`. Keep the lines in the order of the alphabet.
  */
 import type { Page } from '@tevu/shell/page';
+import type { Agents } from '../backend/agents/agents.ts';
 import type { TevuDatabase } from '../backend/database/tevu-database.ts';
 import type { LocalAccountSession } from '../backend/local-account/local-account-session.ts';
 import type { Preferences } from '../backend/preferences/preferences.ts';
@@ -17,7 +18,7 @@ import type { ShownSpaces } from '../backend/spaces/shown-spaces.ts';
 import type { SpaceWork } from '../backend/spaces/space-work.ts';
 import type { Application } from './application.ts';
 import { buildAccount, registerAccount } from './areas/account.ts';
-import { type Agents, buildAgents, registerAgents } from './areas/agents.ts';
+import { buildAgents, registerAgents } from './areas/agents.ts';
 import { registerApplication } from './areas/application.ts';
 import { buildDatabase } from './areas/database.ts';
 import { buildPerformanceTrace } from './areas/performance-trace.ts';

@@ -26,6 +26,7 @@ const PATIENCE_MS = 60_000;
  */
 export const startApplication = async (options: ApplicationOptions = {}): Promise<ApplicationUnderTest> => {
   const userData = options.userData ?? (await mkdtemp(join(tmpdir(), 'tevu-application-')));
+  // another browser may have the port of an earlier run by now
   await rm(portFile(userData), { force: true });
   const application = new ApplicationUnderTest(userData, options);
   try {
@@ -38,6 +39,16 @@ export const startApplication = async (options: ApplicationOptions = {}): Promis
 };
 
 const START = [process.execPath, join(import.meta.dirname, '../../scripts/start.ts')] as const;
+
+/** Null while the browser is not there yet. */
+const connect = async (file: string): Promise<Browser | null> => {
+  try {
+    const [port] = (await readFile(file, 'utf8')).split('\n');
+    return await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  } catch {
+    return null;
+  }
+};
 
 const portFile = (userData: string): string => join(userData, 'browser', 'DevToolsActivePort');
 
@@ -102,8 +113,7 @@ export class ApplicationUnderTest {
   /** Resolves when the main window shows its page. Call it again after a page crashed: Playwright gives such a page up. */
   async attach(): Promise<void> {
     await this.#browser?.close();
-    const port = await this.waitFor(async () => (await readFile(portFile(this.userData), 'utf8').catch(() => '')).split('\n')[0]);
-    this.#browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+    this.#browser = await this.waitFor(() => connect(portFile(this.userData)));
     this.#page = await this.waitFor(() => this.pages[0]);
     await this.#page.waitForLoadState();
   }

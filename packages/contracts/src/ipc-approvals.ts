@@ -3,6 +3,7 @@ import {
   boolean,
   type Decoder,
   decodeRecord,
+  decoder,
   finite,
   identifier,
   integer,
@@ -114,6 +115,15 @@ const automation = record({ defaultApprovalMode: approvalMode, approvalModeOverr
 export interface ApprovalAutomationPreference extends TypeOf<typeof automation> {}
 export const approvalAutomationPreference: Rule<ApprovalAutomationPreference> = automation;
 export const isApprovalAutomationPreference: Predicate<ApprovalAutomationPreference> = automation.is;
+export const decodeApprovalAutomationPreference: Decoder<ApprovalAutomationPreference> = decoder(
+  approvalAutomationPreference,
+  'Invalid approval settings.',
+);
+/** Without an agent the level is for all who have none of their own. */
+export const parseSetApprovalMode: Decoder<{ agentId: string | null; approvalMode: ApprovalMode }> = decoder(
+  record({ agentId: nullable(identifier), approvalMode }),
+  'Invalid approval level.',
+);
 /** Whoever never chose is asked. */
 export const DEFAULT_APPROVAL_AUTOMATION_PREFERENCE: ApprovalAutomationPreference = {
   defaultApprovalMode: 'ask',

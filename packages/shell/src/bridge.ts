@@ -106,7 +106,8 @@ export class Bridge {
   #receive(context: number, payload: string): void {
     const origin = this.#contexts.get(context);
     if (origin === undefined || !this.#options.origins.includes(origin)) return;
-    const message = JSON.parse(payload) as MessageFromPage;
+    const message = readMessage(payload);
+    if (!message) return;
     if (message.kind === 'hello') this.#greet(context, origin);
     else if (!this.#document || context !== this.#context) return;
     else if (message.kind === 'leave') this.#options.onLeave(message.address, message.userGesture);
@@ -119,6 +120,7 @@ export class Bridge {
       .then(({ result }) => result.objectId ?? Promise.reject(new Error('The page has no receiver.')));
     receiver.catch(() => {});
     this.#document?.leave();
+    this.#uploads.clear();
     this.#context = context;
     this.#document = new PageDocument(this.#session, origin, receiver);
     this.#options.onDocument(this.#document);
@@ -190,3 +192,11 @@ export class Bridge {
     return this.#options.transfers.offer({ status: 200, headers, source: byteSource(body) });
   }
 }
+
+const readMessage = (payload: string): MessageFromPage | null => {
+  try {
+    return JSON.parse(payload) as MessageFromPage;
+  } catch {
+    return null;
+  }
+};

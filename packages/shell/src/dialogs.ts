@@ -45,7 +45,7 @@ export class Dialogs {
 
   /** Where to write a file, or null; an absolute path is proposed. The person has agreed to replace what is there. */
   async saveFile(title: string, proposedPath: string): Promise<string | null> {
-    this.#require('file dialogs');
+    this.#require('save dialogs');
     const dialog = findDialogProgram();
     if (dialog?.saveFile) return askForPath(dialog.program, dialog.saveFile(title, proposedPath));
     const path = await this.#askBrowser(basename(proposedPath));
@@ -58,6 +58,10 @@ export class Dialogs {
     const dialog = findDialogProgram();
     if (!dialog) throw new UnsupportedError('folder dialogs');
     return askForPath(dialog.program, dialog.chooseFolder(title));
+  }
+
+  async #refuseDownloads(): Promise<void> {
+    await this.#browser.send('Browser.setDownloadBehavior', { behavior: 'deny' });
   }
 
   #require(feature: ShellFeature): void {
@@ -75,7 +79,7 @@ export class Dialogs {
         filename: suggestedName,
         saveAs: true,
       });
-      await this.#browser.send('Browser.setDownloadBehavior', { behavior: 'deny' });
+      await this.#refuseDownloads();
       return await this.#helper.call(async (chrome, download) => {
         for (;;) {
           const [state] = await chrome.downloads.search({ id: download });
@@ -89,6 +93,7 @@ export class Dialogs {
         }
       }, id);
     } finally {
+      await this.#refuseDownloads();
       endless.end();
     }
   }

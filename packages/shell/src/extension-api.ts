@@ -53,6 +53,7 @@ export interface ExtensionApi {
   readonly tabs: {
     setZoomSettings(tab: number, settings: { scope: 'per-tab' }): Promise<void>;
     setZoom(tab: number, factor: number): Promise<void>;
+    readonly onZoomChange: ExtensionEvent<[change: { readonly tabId: number; readonly newZoomFactor: number }]>;
   };
   readonly windows: {
     create(options: {

@@ -7,6 +7,7 @@ export type ShellFeature =
   | 'keep-awake'
   | 'minimum window sizes'
   | 'notifications'
+  | 'save dialogs'
   | 'system clipboard'
   | 'transparent windows'
   | 'tray icons'
@@ -31,11 +32,17 @@ const NOWHERE: readonly ShellFeature[] = [
   'tray icons',
   'windows above others',
 ];
-const NEEDING_DISPLAY: readonly ShellFeature[] = ['folder dialogs', 'keep-awake', 'notifications', 'system clipboard'];
+const NEEDING_DISPLAY: readonly ShellFeature[] = [
+  'folder dialogs',
+  'keep-awake',
+  'notifications',
+  'save dialogs',
+  'system clipboard',
+];
 
 export interface Surroundings {
   readonly isHeadless: boolean;
-  /** Something else than a person may answer, such as a test that is attached to the pages. */
+  /** Something else than a person may choose files, such as a test that is attached to the pages. */
   readonly isDebugged: boolean;
   readonly hasFolderDialog: boolean;
 }

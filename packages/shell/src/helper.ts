@@ -18,6 +18,7 @@ const BINDING = 'tellShell';
 export interface HelperEvents {
   readonly windowChanged: number;
   readonly focusChanged: null;
+  readonly zoomChanged: { readonly tabId: number; readonly newZoomFactor: number };
   readonly displaysChanged: null;
   readonly notificationClicked: string;
   readonly notificationClosed: string;
@@ -32,6 +33,7 @@ export class Helper {
   readonly #pipe: DevToolsPipe;
   readonly #folder: string;
   readonly #told = new Subscription<Told>();
+  #id: string | null = null;
   #connection: Promise<{ readonly session: DevToolsSession; readonly api: string }>;
 
   constructor(pipe: DevToolsPipe, profile: string) {
@@ -87,7 +89,7 @@ export class Helper {
     return { session, api: result.objectId! };
   }
 
-  /** Loading the extension, also a second time, starts its worker, which the browser then announces. */
+  /** The browser starts the worker of an extension that is new to it, and announces it. */
   async #attach(): Promise<DevToolsSession> {
     const { browser } = this.#pipe;
     const workers = new Map<string, DevToolsSession>();
@@ -99,7 +101,9 @@ export class Helper {
       arrived.tell();
     });
     try {
+      if (this.#id !== null) await browser.send('Extensions.uninstall', { id: this.#id }).catch(() => {});
       const { id } = await browser.send('Extensions.loadUnpacked', { path: this.#folder });
+      this.#id = id;
       while (!workers.has(id)) {
         if (this.#pipe.closed) throw new TargetGoneError('starting the helper');
         await new Promise<void>(arrived.subscribe);
@@ -116,6 +120,7 @@ function reportEvents(chrome: ExtensionApi, tell: (text: string) => void): void 
   const report = (name: keyof HelperEvents, value: unknown) => tell(JSON.stringify({ name, value }));
   chrome.windows.onBoundsChanged.addListener(({ id }) => report('windowChanged', id));
   chrome.windows.onFocusChanged.addListener(() => report('focusChanged', null));
+  chrome.tabs.onZoomChange.addListener(({ tabId, newZoomFactor }) => report('zoomChanged', { tabId, newZoomFactor }));
   chrome.system.display.onDisplayChanged.addListener(() => report('displaysChanged', null));
   chrome.notifications.onClicked.addListener((id) => report('notificationClicked', id));
   chrome.notifications.onClosed.addListener((id) => report('notificationClosed', id));

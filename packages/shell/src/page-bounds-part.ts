@@ -48,6 +48,22 @@ export function pageBoundsPart(
   listenLast('click', followLink);
   listenLast('auxclick', followLink);
 
+  // what falls where nothing takes it would open in a browser window
+  listenLast('dragover', (event) => {
+    const [target] = event.composedPath();
+    const { dataTransfer } = event;
+    const taker = dataTransfer?.types.includes('Files') ? 'input[type=file]' : 'input, textarea, [contenteditable]';
+    if (event.defaultPrevented || !dataTransfer || target?.closest?.(taker)) return;
+    event.preventDefault();
+    dataTransfer.dropEffect = 'none';
+  });
+
+  // the browser's own menu leads out of the page; it stays where it helps to write and to copy
+  listenLast('contextmenu', (event) => {
+    const field = event.composedPath()[0]?.closest?.('input, textarea, [contenteditable]');
+    if (!field && String(page.getSelection()) === '') event.preventDefault();
+  });
+
   const browserKeys = new Set(['KeyD', 'KeyH', 'KeyJ', 'KeyN', 'KeyO', 'KeyP', 'KeyS', 'KeyT', 'KeyU']);
   const browserKeysWithShift = new Set(['Delete', 'KeyA', 'KeyB', 'KeyD', 'KeyM', 'KeyN', 'KeyO', 'KeyP', 'KeyT', 'KeyW']);
   listenLast('keydown', (event) => {

@@ -15,6 +15,7 @@ export interface PageScope {
   open: (address?: string | URL) => null;
   addEventListener(type: string, listener: (event: PageEvent) => void, options?: { readonly capture: boolean }): void;
   removeEventListener(type: string, listener: (event: PageEvent) => void): void;
+  getSelection(): unknown;
   reportError(failure: unknown): void;
   [name: string]: unknown;
 }
@@ -28,6 +29,7 @@ export interface PageEvent {
   readonly ctrlKey: boolean;
   readonly metaKey: boolean;
   readonly shiftKey: boolean;
+  readonly dataTransfer?: { readonly types: readonly string[]; dropEffect: string };
   composedPath(): readonly {
     readonly closest?: (selector: string) => { readonly href: string; readonly target: string } | null;
   }[];

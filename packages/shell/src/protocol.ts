@@ -56,6 +56,7 @@ export interface Commands {
   'Emulation.setDefaultBackgroundColorOverride': Command<{ color: { r: number; g: number; b: number; a: number } }>;
   'Emulation.setFocusEmulationEnabled': Command<{ enabled: boolean }>;
   'Extensions.loadUnpacked': Command<{ path: string }, { readonly id: string }>;
+  'Extensions.uninstall': Command<{ id: string }>;
   'Fetch.enable': Command<{ patterns: readonly { urlPattern: string; resourceType?: string }[] }>;
   'Fetch.continueRequest': Command<{ requestId: string; url?: string }>;
   'Fetch.failRequest': Command<{ requestId: string; errorReason: 'Aborted' | 'BlockedByClient' | 'Failed' }>;

@@ -1,7 +1,8 @@
 import { execFile } from 'node:child_process';
+import { homedir } from 'node:os';
 import { findProgram } from './find-program.ts';
 
-/** Dialogs of the desktop itself, for what the browser has none for. The title and the proposed path are `argument 1` and `2`. */
+/** A program of the desktop that shows a dialog, prints the chosen path and ends. */
 interface DialogProgram {
   readonly program: string;
   readonly chooseFolder: (title: string) => readonly string[];
@@ -15,7 +16,7 @@ const ZENITY: DialogProgram = {
 };
 const KDIALOG: DialogProgram = {
   program: 'kdialog',
-  chooseFolder: (title) => ['--title', title, '--getexistingdirectory', '.'],
+  chooseFolder: (title) => ['--title', title, '--getexistingdirectory', homedir()],
   saveFile: (title, path) => ['--title', title, '--getsavefilename', path],
 };
 const OSASCRIPT: DialogProgram = {

@@ -176,7 +176,7 @@ export class Windows {
       this.#strays.set(targetId, opener);
       // the top document can't open a window by itself, so what it opens without an address is a picture-in-picture window
       if (openerFrameId !== openerId) setTimeout(() => this.#closeStray(targetId), STRAY_MILLISECONDS).unref();
-    } else if (!['', 'about:blank'].includes(url)) this.#closeStray(targetId);
+    } else if (url !== 'about:blank') this.#closeStray(targetId);
     this.#sessionArrived.tell();
   }
 

@@ -6,6 +6,8 @@ export interface AgentFolders {
   /** Holds a folder for each agent, which the person opens too. */
   readonly workspaces: string;
   readonly workspaceOf: (agentId: string) => string;
+  /** Where older builds had them. */
+  readonly olderWorkspaces: string;
   /** Every agent may write here. */
   readonly shared: string;
   readonly downloads: string;
@@ -21,6 +23,7 @@ export const agentFolders = ({ home, userData }: { readonly home: string; readon
   return {
     workspaces,
     workspaceOf: (agentId) => join(workspaces, agentId),
+    olderWorkspaces: join(home, 'Bots'),
     shared: join(home, 'Shared'),
     downloads: join(home, 'Downloads'),
     avatars: join(userData, 'avatars', 'agents'),
@@ -28,7 +31,5 @@ export const agentFolders = ({ home, userData }: { readonly home: string; readon
   };
 };
 
-/** Ids that this application made. Only they name folders: any other text could lead anywhere. */
-export const isGeneratedAgentId: Predicate<string> = matching(
-  /^agent-[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/,
-).is;
+/** Ids that this application made, older ones included. Only they name folders: any other text could lead anywhere. */
+export const isGeneratedAgentId: Predicate<string> = matching(/^(?:agent|bot)-[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/).is;

@@ -53,14 +53,18 @@ export class AgentRoster {
       .map((row) => JSON.parse(requiredStringColumn(row, 'agent_json')));
   }
 
-  /** The list as it was written last, for a table that lost its rows. Older events name agents that were deleted since. */
-  readNewestEvent(): unknown[] {
+  /**
+   * The list as it was written last, for a table that lost its rows; null when there never was one. Older events name agents that
+   * were deleted since.
+   */
+  readNewestEvent(): unknown[] | null {
     const row = this.#database.connection.row(
       `SELECT payload_json FROM orchestration_events WHERE aggregate_type = :aggregateType AND aggregate_id = :aggregateId
        ORDER BY sequence DESC LIMIT 1`,
       ROSTER,
     );
-    const payload: unknown = row && JSON.parse(requiredStringColumn(row, 'payload_json'));
+    if (row === null) return null;
+    const payload: unknown = JSON.parse(requiredStringColumn(row, 'payload_json'));
     return isDynamicRecord(payload) && Array.isArray(payload.agents) ? payload.agents : [];
   }
 
@@ -74,11 +78,16 @@ export class AgentRoster {
       assertRoom(connection, agents.length);
       // First, or the agent would land in the default space.
       if (claim) claimSpaceOwner(connection, claim.scope, 'agent', claim.agentId);
-      connection.run('DELETE FROM projection_agents');
+      const ids = agents.map(({ id }) => id);
+      connection.run('DELETE FROM projection_agents WHERE agent_id NOT IN (SELECT value FROM json_each(?))', JSON.stringify(ids));
       agents.forEach((agent, index) => {
-        connection.run(
+        const { changes } = connection.run(
           `INSERT INTO projection_agents (agent_id, thread_id, model, updated_at, sort_order, agent_json, last_event_sequence)
-           VALUES (?, ?, ?, ?, ?, ?, ?)`,
+           VALUES (?, ?, ?, ?, ?, ?, ?)
+           ON CONFLICT (agent_id) DO UPDATE SET thread_id = excluded.thread_id, model = excluded.model,
+             updated_at = excluded.updated_at, sort_order = excluded.sort_order, agent_json = excluded.agent_json,
+             last_event_sequence = excluded.last_event_sequence
+           WHERE sort_order <> excluded.sort_order OR agent_json <> excluded.agent_json`,
           agent.id,
           agent.threadId,
           agent.model,
@@ -87,7 +96,7 @@ export class AgentRoster {
           JSON.stringify(agent),
           sequence,
         );
-        keepThread(connection, agent, sequence);
+        if (changes > 0) keepThread(connection, agent, sequence);
       });
       deleteOlderEvents(connection, sequence);
     });

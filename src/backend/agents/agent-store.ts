@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import type { AgentProfileDraft } from '@tevu/contracts/agent-profiles';
 import {
@@ -10,7 +11,9 @@ import {
 import { sourceText } from '@tevu/i18n/source-text';
 import type { DatabaseCore } from '../database/database-core.ts';
 import { createTevuLogger } from '../logger.ts';
+import type { SpaceWriteScope } from '../spaces/ownership.ts';
 import { AgentRoster, type RosterWrite } from './agent-roster.ts';
+import { readOlderAgents } from './older-builds.ts';
 import {
   type AgentChanges,
   assertStorable,
@@ -23,6 +26,13 @@ import {
 const logger = createTevuLogger('agents');
 
 export type AgentUpdate = AgentChanges & { readonly agentId: string };
+
+export interface AdditionOptions {
+  /** The space that the agent goes into; without one the default space. */
+  readonly space?: SpaceWriteScope;
+  /** Runs inside the write, for what must come with the agent. Its throw undoes all. */
+  readonly atCommit?: (agent: StoredAgent) => void;
+}
 
 export interface AgentStoreOptions {
   readonly database: DatabaseCore;
@@ -51,8 +61,10 @@ export class AgentStore {
       return agents;
     };
     this.#agents = read(this.#roster.read());
-    const lost = this.#agents.length === 0 ? read(this.#roster.readNewestEvent()) : [];
-    if (lost.length > 0) this.#write({ agents: lost, eventType: 'agents.recovered' });
+    if (this.#agents.length === 0) {
+      const lost = read(this.#roster.readNewestEvent() ?? readOlderAgents(join(database.userDataPath, 'agents.json')));
+      if (lost.length > 0) this.#write({ agents: lost, eventType: 'agents.recovered' });
+    }
     this.#reclaimThreads();
   }
 
@@ -150,13 +162,21 @@ export class AgentStore {
     return threadId;
   }
 
-  /** New agents come first. `atCommit` runs inside the write. */
-  add(agent: StoredAgent, { claim, atCommit }: { claim?: RosterWrite['claim']; atCommit?: () => void } = {}): void {
+  /** Their folders are somewhere else now. */
+  setWorkspacePaths(paths: ReadonlyMap<string, string>): void {
+    const agents = this.#agents.map((agent) => ({ ...agent, workspacePath: paths.get(agent.id) ?? agent.workspacePath }));
+    this.#write({ agents, eventType: 'agents.workspaces-moved' });
+  }
+
+  /** New agents come first. */
+  add(agent: StoredAgent, { space, atCommit }: AdditionOptions = {}): StoredAgent {
     assertStorable(agent);
+    const claim = space && { scope: space, agentId: agent.id };
     this.#database.transaction(() => {
       this.#write({ agents: [agent, ...this.#agents], eventType: 'agent.created', claim });
-      atCommit?.();
+      atCommit?.(agent);
     });
+    return agent;
   }
 
   /** Deletes the agent with all its rows, but for its mail. */

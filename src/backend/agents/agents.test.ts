@@ -11,7 +11,7 @@ import { face, temporaryAgents } from './temporary-agents.ts';
 const png = Uint8Array.of(137, 80, 78, 71, 13, 10, 26, 10, 1);
 
 test('an agent is created whole, changed and deleted, and so it is after a restart', async () => {
-  const { agents, workspaces, folders, database, restarted } = temporaryAgents();
+  const { store: agents, workspaces, folders, database, restarted } = temporaryAgents();
   const first = await runCauseEffect(workspaces.create({ name: 'Ann', ...face }));
   const ben = await runCauseEffect(
     workspaces.create(
@@ -45,10 +45,10 @@ test('an agent is created whole, changed and deleted, and so it is after a resta
   const { starterPrompts: _gone, ...rest } = ben;
   const changed = { ...rest, busyMessageMode: 'steer', threadId };
   expect(agents.list()).toEqual([changed, { ...first, hiddenAt: '2026-01-01T00:00:00.000Z' }]);
-  expect(restarted().agents.list()).toEqual(agents.list());
+  expect(restarted().store.list()).toEqual(agents.list());
 
   await runCauseEffect(workspaces.delete(ben.id));
-  expect(restarted().agents.list()).toEqual([agents.require(first.id)]);
+  expect(restarted().store.list()).toEqual([agents.require(first.id)]);
   expect(readdirSync(folders.workspaces)).toEqual([first.id]);
   expect(readdirSync(folders.unsettled)).toEqual([]);
   expect(database.connection.rows('SELECT * FROM projection_threads')).toEqual([]);
@@ -56,7 +56,7 @@ test('an agent is created whole, changed and deleted, and so it is after a resta
 });
 
 test('what fails while an agent is made leaves nothing', async () => {
-  const { agents, workspaces, folders } = temporaryAgents();
+  const { store: agents, workspaces, folders } = temporaryAgents();
   const refuse = () => {
     throw new Error('refused');
   };
@@ -72,7 +72,7 @@ test('what fails while an agent is made leaves nothing', async () => {
 });
 
 test('there is room for a hundred agents, whoever makes them', async () => {
-  const { agents, workspaces } = temporaryAgents();
+  const { store: agents, workspaces } = temporaryAgents();
   const [ann, ...others] = Array.from({ length: 100 }, () => workspaces.create({ name: 'Ann', ...face }));
   await runCauseEffect(Effect.all([ann!, ...others], { concurrency: 10 }));
   await expect(runCauseEffect(workspaces.create({ name: 'Ben', ...face }))).rejects.toThrow('100');
@@ -81,27 +81,24 @@ test('there is room for a hundred agents, whoever makes them', async () => {
 });
 
 test('a reviewed profile is saved once, with its place in the sidebar', async () => {
-  const { agents, workspaces, folders } = temporaryAgents();
+  const { store: agents, profiles, folders } = temporaryAgents();
   const layouts = new SidebarLayoutStore(join(folders.unsettled, '..', 'layout.json'), []);
   const { sections } = await runCauseEffect(layouts.mutate({ type: 'create', name: 'Work' }, []));
   const sectionId = sections[0]!.id;
   const draft = { name: 'Ann', title: 'Editor', description: '', ...face, sectionId };
   const save = { operationId: randomUUID(), draft, layouts };
-  const refused = workspaces.saveProfile(save, { atCommit: () => expect.fail('refused') });
+  const refused = profiles.save(save, { atCommit: () => expect.fail('refused') });
   await expect(runCauseEffect(refused)).rejects.toThrow('refused');
   expect(layouts.snapshot.agentAssignments).toEqual({});
 
-  const [one, other] = await Promise.all([
-    runCauseEffect(workspaces.saveProfile(save)),
-    runCauseEffect(workspaces.saveProfile(save)),
-  ]);
+  const [one, other] = await Promise.all([runCauseEffect(profiles.save(save)), runCauseEffect(profiles.save(save))]);
   expect(one).toMatchObject({ agent: { name: 'Ann', title: 'Editor' }, previous: null });
   expect(other).toMatchObject({ agent: one.agent, layout: one.layout, previous: one.agent });
   expect(layouts.snapshot.agentAssignments).toEqual({ [one.agent.id]: sectionId });
   expect(readdirSync(folders.workspaces)).toEqual([one.agent.id]);
 
   const { agent, layout, previous } = await runCauseEffect(
-    workspaces.saveProfile({
+    profiles.save({
       operationId: randomUUID(),
       agentId: one.agent.id,
       draft: { ...draft, name: 'Ada', sectionId: null, starterPrompts: ['Hi'] },
@@ -115,7 +112,7 @@ test('a reviewed profile is saved once, with its place in the sidebar', async ()
 });
 
 test('an uploaded picture takes the place of the one before', async () => {
-  const { agents, avatars, workspaces, folders } = temporaryAgents();
+  const { store: agents, avatars, workspaces, folders } = temporaryAgents();
   const { id } = await runCauseEffect(workspaces.create({ name: 'Ann', ...face }));
   const first = await runCauseEffect(avatars.set(id, { mimeType: 'image/png', bytes: png }));
   const second = await runCauseEffect(avatars.set(id, { mimeType: 'image/png', bytes: png }));
@@ -133,15 +130,47 @@ test('an uploaded picture takes the place of the one before', async () => {
 });
 
 test('a damaged record costs only what is damaged, and a chat that nobody claims finds its agent', async () => {
-  const { agents, workspaces, database, restarted } = temporaryAgents();
+  const { store: agents, workspaces, database, restarted } = temporaryAgents();
   const ann = await runCauseEffect(workspaces.create({ name: 'Ann', ...face }));
   const threadId = agents.ensureThreadIdNow(ann.id);
   const damaged = { ...ann, threadId: null, model: 7, provider: 'nobody', avatarUrl: 'https://example.org/', later: { more: 1 } };
   database.connection.run('UPDATE projection_agents SET thread_id = NULL, agent_json = ?', JSON.stringify(damaged));
-  const again = restarted().agents;
+  const again = restarted().store;
   expect(again.list()).toEqual([{ ...ann, threadId, later: { more: 1 } }]);
 
   database.connection.run('DELETE FROM projection_agents');
-  expect(restarted().agents.list()).toEqual(again.list());
+  expect(restarted().store.list()).toEqual(again.list());
   expect(database.connection.rows('SELECT agent_id FROM projection_agents')).toEqual([{ agent_id: ann.id }]);
+});
+
+test('agents of older builds come along with their files', async () => {
+  const { database, folders, restarted } = temporaryAgents();
+  const [one, two] = [randomUUID(), randomUUID()];
+  const older = { title: '', description: '', notifications: true, reasoningEffort: 'high', threadId: null, preview: '' };
+  const bots = [
+    { ...older, id: `bot-${one}`, name: 'Ann', model: 'claude-sonnet-5', workspacePath: 'elsewhere', updatedAt: null },
+    { ...older, id: `bot-${two}`, name: 'Ben', model: 'gpt-6-luna', workspacePath: 'elsewhere', updatedAt: null },
+  ];
+  const write = (file: object) => writeFileSync(join(database.userDataPath, 'agents.json'), JSON.stringify(file));
+  for (const refused of [
+    { version: 3, bots },
+    { version: 1, bots: [...bots, bots[0]] },
+    { version: 1, bots: [{ role: '' }] },
+  ]) {
+    write(refused);
+    expect(restarted).toThrow(/The file with your agents/);
+  }
+  write({ version: 1, examplesInitialized: true, bots });
+  for (const id of [one, two]) {
+    mkdirSync(join(folders.olderWorkspaces, `bot-${id}`), { recursive: true });
+    writeFileSync(join(folders.olderWorkspaces, `bot-${id}`, 'notes.md'), '');
+  }
+
+  const { store, workspaces } = restarted();
+  await runCauseEffect(workspaces.recover());
+  expect(store.list()).toMatchObject([
+    { id: `agent-${one}`, provider: 'claude', avatarSeed: `bot-${one}`, workspacePath: folders.workspaceOf(`agent-${one}`) },
+    { id: `agent-${two}`, provider: 'codex', access: 'full', computerUse: true },
+  ]);
+  for (const { workspacePath } of store.list()) expect(readdirSync(workspacePath)).toEqual(['notes.md']);
 });

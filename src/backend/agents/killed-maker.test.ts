@@ -8,15 +8,12 @@ import { SidebarLayoutStore } from '../sidebar-layouts/sidebar-layout-store.ts';
 import { face, temporaryAgents } from './temporary-agents.ts';
 
 test.each([
-  ['create', 'folder', ['Old']],
-  ['create', 'write', ['Old']],
   ['create', 'commit', ['New', 'Old']],
-  ['create', 'end', ['New', 'Old']],
   ['save', 'folder', ['Old']],
   ['save', 'write', ['Old']],
   ['save', 'commit', ['New', 'Old']],
   ['delete', 'commit', []],
-])('killed at the %s of an agent, after its %s: it is whole or gone', async (operation, step, names) => {
+])('killed while an agent is %sd, at the %s: it is whole or gone', async (operation, step, names) => {
   const { database, workspaces, restarted } = temporaryAgents();
   const { userDataPath } = database;
   const layoutPath = join(userDataPath, 'layout.json');
@@ -30,7 +27,7 @@ test.each([
 
   const after = restarted();
   await runCauseEffect(after.workspaces.recover());
-  const agents = after.agents.list();
+  const agents = after.store.list();
   expect(agents.map(({ name }) => name)).toEqual(names);
   expect(readdirSync(after.folders.workspaces).sort()).toEqual(agents.map(({ id }) => id).sort());
   expect(readdirSync(after.folders.unsettled)).toEqual([]);

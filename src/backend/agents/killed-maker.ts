@@ -6,10 +6,13 @@ import { Effect } from 'effect';
 import { TevuDatabase } from '../database/tevu-database.ts';
 import { runCauseEffect } from '../effect-boundary.ts';
 import { SidebarLayoutStore } from '../sidebar-layouts/sidebar-layout-store.ts';
-import { face, openAgents } from './temporary-agents.ts';
+import { agentFolders } from './agent-folders.ts';
+import { createAgents } from './agents.ts';
 
 const [userDataPath = '', operation, step] = process.argv.slice(2);
-const { agents, workspaces } = openAgents(new TevuDatabase({ userDataPath }));
+const folders = agentFolders({ userData: userDataPath, home: join(userDataPath, 'Tevu') });
+const { store: agents, profiles, workspaces } = createAgents(new TevuDatabase({ userDataPath }), folders);
+const face = { avatarSeed: 'fox', avatarHue: 30 } as const;
 const endAt = (reached: string): void => {
   if (reached === step) process.kill(process.pid, 'SIGKILL');
 };
@@ -32,6 +35,5 @@ if (operation === 'save') {
   );
   const sectionId = layouts.snapshot.sections[0]?.id ?? null;
   const draft = { name: 'New', title: '', description: '', ...face, sectionId };
-  await runCauseEffect(workspaces.saveProfile({ operationId: randomUUID(), draft, layouts }, steps));
+  await runCauseEffect(profiles.save({ operationId: randomUUID(), draft, layouts }, steps));
 }
-endAt('end');

@@ -9,9 +9,10 @@ import {
   type ModelId,
   type ProviderId,
 } from '@tevu/contracts/agents';
-import { isDynamicRecord, ownValue } from '@tevu/contracts/runtime-values';
+import { isDynamicRecord, isOneOf, ownValue } from '@tevu/contracts/runtime-values';
 import { isGeneratedAgentId } from './agent-folders.ts';
 import { parseAvatarAddress } from './avatar-reference.ts';
+import { currentRecord } from './older-builds.ts';
 
 /** An agent of this computer. A record never changes: a change makes a new one. */
 export interface StoredAgent extends Readonly<AgentSummary> {
@@ -20,9 +21,9 @@ export interface StoredAgent extends Readonly<AgentSummary> {
   readonly computerUse: boolean;
 }
 
-/** Fields that other operations keep. */
-type Kept = 'id' | 'threadId' | 'workspacePath' | 'updatedAt' | 'hiddenAt' | 'avatarUrl';
-type Settings = Omit<StoredAgent, Kept>;
+/** Fields that have operations of their own. */
+const KEPT = ['id', 'threadId', 'workspacePath', 'updatedAt', 'hiddenAt', 'avatarUrl'] as const;
+type Settings = Omit<StoredAgent, (typeof KEPT)[number]>;
 /** Null takes away what an agent may lack. */
 export type AgentChanges = {
   readonly [Key in keyof Settings]?: Settings[Key] | (undefined extends Settings[Key] ? null : never);
@@ -32,7 +33,7 @@ const DEFAULT_PROVIDER = 'codex';
 /** For a program whose models are known only once it runs. */
 const UNKNOWN_MODEL: ModelId = 'default';
 
-export const newAgent = (id: string, workspacePath: string): StoredAgent => ({
+export const newAgent = (id: string, workspaceOf: (agentId: string) => string): StoredAgent => ({
   id,
   name: '',
   title: '',
@@ -44,7 +45,7 @@ export const newAgent = (id: string, workspacePath: string): StoredAgent => ({
   access: 'full',
   computerUse: true,
   threadId: null,
-  workspacePath,
+  workspacePath: workspaceOf(id),
   preview: '',
   updatedAt: null,
   avatarSeed: id,
@@ -61,11 +62,14 @@ const fits = (key: string, value: unknown): boolean => {
 };
 
 const mayLack = (key: string): boolean => 'presence' in (ownValue(agentSummaryFields, key) ?? {});
+const SETTINGS = Object.keys(agentSummaryFields).filter((key) => !isOneOf(key, KEPT)) as (keyof Settings)[];
 
+/** Takes settings alone, whatever else the record of a request holds. */
 export const withChanges = (agent: StoredAgent, changes: AgentChanges): StoredAgent => {
   const next = { ...agent };
-  for (const [key, value] of Object.entries(changes)) {
-    if (value === null && mayLack(key)) Reflect.deleteProperty(next, key);
+  for (const key of SETTINGS) {
+    const value = changes[key];
+    if (value === null && mayLack(key)) delete next[key];
     else if (value !== undefined) Object.assign(next, { [key]: value });
   }
   return next;
@@ -80,8 +84,8 @@ export const profileChanges = ({ sectionId: _place, starterPrompts = [], ...prof
 export const readStoredAgent = (value: unknown, workspaceOf: (agentId: string) => string): StoredAgent | null => {
   if (!isDynamicRecord(value) || !isGeneratedAgentId(value.id)) return null;
   const { id } = value;
-  const sound = Object.entries(value).filter(([key, part]) => fits(key, part));
-  const agent: StoredAgent = { ...newAgent(id, workspaceOf(id)), ...Object.fromEntries(sound) };
+  const sound = Object.entries(currentRecord(value)).filter(([key, part]) => fits(key, part));
+  const agent: StoredAgent = { ...newAgent(id, workspaceOf), ...Object.fromEntries(sound) };
   return parseAvatarAddress(id, agent.avatarUrl) === null ? { ...agent, avatarUrl: null } : agent;
 };
 

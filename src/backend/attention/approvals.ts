@@ -6,11 +6,11 @@ import type { RequestId } from '@tevu/contracts/ipc-bounded-values';
 import { isBoolean, isDynamicRecord, isString } from '@tevu/contracts/runtime-values';
 import { Effect } from 'effect';
 import type { ConversationRuntime } from '../conversations/conversation-runtime.ts';
+import { withoutSecrets } from '../logging/without-secrets.ts';
 import type { AgentProviderClient, ProgramRequest } from '../provider-clients/contract.ts';
 import { approvalModeAnswers, type LevelKind, levelKind } from './approval-levels.ts';
 import { type ApprovalDecision, type ApprovalRequest, approvalPermissions, approvalReply } from './approval-requests.ts';
 import { ForbiddenAttentionAnswer, InactiveAttentionRequest } from './failures.ts';
-import { withoutSecrets } from './questions.ts';
 import { mayDecideForOwner, type Responder } from './responder.ts';
 import { newRequestId, placeOf, programTurn, type WaitingItem, type WaitingItems } from './waiting-items.ts';
 

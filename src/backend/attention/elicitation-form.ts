@@ -1,11 +1,13 @@
 /** What an MCP server asks the person through the agent's program: leave for something, or the fields of a form. */
+
 import { cutText } from '@tevu/contracts/clip-text';
 import { INPUT_LIMITS } from '@tevu/contracts/input-limits';
 import type { AgentPromptOption, AgentPromptQuestion, PromptAnswers } from '@tevu/contracts/prompts';
 import { type DynamicRecord, isDynamicRecord, isString, ownValue } from '@tevu/contracts/runtime-values';
 import { isSecretName } from '../logging/secret-names.ts';
+import { withoutSecrets } from '../logging/without-secrets.ts';
 import type { PromptForm } from './question-forms.ts';
-import { answersInOwnWords, promptResolution, validPromptQuestions, withoutSecrets } from './questions.ts';
+import { answersInOwnWords, promptResolution, validPromptQuestions } from './questions.ts';
 
 type ElicitationResult =
   | { readonly action: 'accept'; readonly content: DynamicRecord; readonly _meta: { readonly persist: 'always' } | null }

@@ -1,7 +1,9 @@
 /** The ways in which an agent asks a person, and what its program reads in the end. */
+
 import type { AgentPromptQuestion, AgentPromptResolution, PromptAnswers } from '@tevu/contracts/prompts';
 import { isDynamicRecord, ownValue } from '@tevu/contracts/runtime-values';
 import type { ConversationUiBlock, UiBlockState } from '@tevu/contracts/ui-block-state';
+import { withoutSecrets } from '../logging/without-secrets.ts';
 import type { ToolResult } from '../provider-clients/contract.ts';
 import { toolFailure, toolResult } from '../tools/tool-result.ts';
 import {
@@ -10,7 +12,6 @@ import {
   promptQuestions,
   promptResolution,
   validPromptQuestions,
-  withoutSecrets,
 } from './questions.ts';
 import type { Responder } from './responder.ts';
 
@@ -68,15 +69,9 @@ export const userInputForm = (params: unknown): PromptForm | null =>
   });
 
 export const QUESTION_REFUSED: ToolResult = toolFailure('Tevu could not create a user question.');
-const AUTO_PICK_KEYS = ['autoPick', 'automaticChoice', 'questionAutoPick'];
-/** When a question is answered for the person is the person's choice, never the agent's. */
-const bringsAutoPick = (value: unknown): boolean => isDynamicRecord(value) && AUTO_PICK_KEYS.some((key) => key in value);
-
 /** The application's own question tool. */
 export const askUserForm = (params: unknown): PromptForm | null => {
-  const input = isDynamicRecord(params) ? params.arguments : null;
-  if (bringsAutoPick(params) || bringsAutoPick(input)) return null;
-  const questions = promptQuestions(input);
+  const questions = promptQuestions(isDynamicRecord(params) ? params.arguments : null);
   return questionForm(questions, {
     mayAutoPick: true,
     answered: (answers, isAutomatic) => {

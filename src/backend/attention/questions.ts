@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto';
 import { INPUT_LIMITS } from '@tevu/contracts/input-limits';
 import type { AgentPromptOption, AgentPromptQuestion, AgentPromptResolution, PromptAnswers } from '@tevu/contracts/prompts';
 import { isDynamicRecord, isString, ownValue } from '@tevu/contracts/runtime-values';
-import { redactOutputText } from '../logger.ts';
+import { withoutSecrets } from '../logging/without-secrets.ts';
 
 const textOr = (value: unknown, standIn: string): string => (isString(value) ? value : standIn);
 const recordsIn = (value: unknown) => (Array.isArray(value) ? value.filter(isDynamicRecord) : []);
@@ -52,18 +52,6 @@ export const validPromptQuestions = (questions: readonly AgentPromptQuestion[]):
       isWithin(question, INPUT_LIMITS.promptQuestion, 1) &&
       (options === null || (options.length <= INPUT_LIMITS.promptOptions && options.every(isValidOption))),
   );
-
-const isIdKey = (key: string): boolean => key === 'id' || key.endsWith('Id');
-/** A copy of anything that may be shown and stored: every text in it, but for ids, without secrets. */
-export const withoutSecrets = <Value>(value: Value): Value => {
-  const convert = (part: unknown): unknown => {
-    if (isString(part)) return redactOutputText(part);
-    if (Array.isArray(part)) return part.map(convert);
-    if (!isDynamicRecord(part)) return part;
-    return Object.fromEntries(Object.entries(part).map(([key, entry]) => [key, isIdKey(key) ? entry : convert(entry)]));
-  };
-  return convert(value) as Value;
-};
 
 /** The program gets its own labels back, also those of which people saw a part only. */
 export const answersInOwnWords = (

@@ -16,11 +16,12 @@ import {
   uiBlockHasPrivilegedAction,
 } from '@tevu/contracts/ui-blocks';
 import { sourceText } from '@tevu/i18n/source-text';
+import { withoutSecrets } from '../logging/without-secrets.ts';
 import type { ToolResult } from '../provider-clients/contract.ts';
 import { toolFailure, toolResult } from '../tools/tool-result.ts';
 import { ForbiddenAttentionAnswer } from './failures.ts';
 import type { PromptForm } from './question-forms.ts';
-import { promptResolution, validPromptQuestions, withoutSecrets } from './questions.ts';
+import { promptResolution, validPromptQuestions } from './questions.ts';
 import { mayDecideForOwner, type Responder } from './responder.ts';
 
 export interface UiBlockRequest {

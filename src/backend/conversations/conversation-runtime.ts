@@ -65,6 +65,7 @@ export class ConversationRuntime {
     return this.#loaded(keyOf(agentId, this.#ownThreadId(agentId)));
   }
 
+  /** Of any thread, an agent's own chat too. */
   loadedExecutionSnapshot(threadId: string): ConversationSnapshot | null {
     return this.#loaded(threadId);
   }

@@ -98,23 +98,17 @@ export class DeltaBuffer {
     } catch (failure) {
       if (!this.#failing.has(key)) emitError('conversation_store_failed', failure, agentId);
       this.#failing.add(key);
-      this.#publishWhole(batch.first);
-    }
-  }
-
-  /** Without these pieces the shown text would have a hole. */
-  #publishWhole({ agentId, publicThreadId }: StreamedPiece): void {
-    try {
-      const { runtime } = this.#ports;
-      runtime.publishConversation(runtime.ensureSnapshot(agentId, publicThreadId));
-    } catch (failure) {
-      this.#ports.emitError('conversation_publish_failed', failure, agentId);
+      // Without these pieces the shown text would have a hole.
+      const snapshot = runtime.loadedExecutionSnapshot(threadId);
+      if (snapshot !== null) runtime.publishConversation(snapshot);
     }
   }
 
   /** The pages have the text; whether it is stored shows when the batch ends. */
   #noteShown(threadId: string | null): void {
-    for (const batch of this.#batches.values()) if (batch.first.publicThreadId === threadId) batch.text = '';
+    for (const batch of this.#batches.values()) {
+      if (batch.first.publicThreadId === threadId) Object.assign(batch, { text: '', bytes: 0 });
+    }
   }
 }
 

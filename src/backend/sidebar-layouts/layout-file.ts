@@ -2,6 +2,7 @@ import { readFileSync, renameSync } from 'node:fs';
 import { uuid } from '@tevu/contracts/decoder-kit';
 import { isDynamicRecord } from '@tevu/contracts/runtime-values';
 import { emptySidebarLayout, isSidebarLayoutSnapshot, type SidebarLayoutSnapshot } from '@tevu/contracts/sidebar-layout';
+import { currentIdOf } from '../agents/older-builds.ts';
 import { isMissingFileError, writeFileAtomically } from '../atomic-files.ts';
 import { createTevuLogger } from '../logger.ts';
 
@@ -19,6 +20,16 @@ const isWhole = ({ sections, agentAssignments }: SidebarLayoutSnapshot): boolean
   );
 };
 
+/** Agents were called bots when the file was written. An agent that is in it under both names keeps the place of its own. */
+const withCurrentIds = (layout: SidebarLayoutSnapshot): SidebarLayoutSnapshot => {
+  const renamed = Object.entries(layout.agentAssignments).map(([id, sectionId]) => [currentIdOf(id), sectionId]);
+  return {
+    ...layout,
+    agentAssignments: { ...Object.fromEntries(renamed), ...layout.agentAssignments },
+    agentOrder: [...new Set(layout.agentOrder.map(currentIdOf))],
+  };
+};
+
 const parse = (content: string): SidebarLayoutSnapshot | null => {
   let file: unknown;
   try {
@@ -27,10 +38,10 @@ const parse = (content: string): SidebarLayoutSnapshot | null => {
     return null;
   }
   if (!isDynamicRecord(file)) return null;
-  const { version, ...stored } = file;
   // The first version had no order of chats.
-  const layout = version === VERSION ? stored : { ...stored, agentOrder: [] };
-  return isSidebarLayoutSnapshot(layout) && isWhole(layout) ? layout : null;
+  const { version: _version, agentOrder = [], ...stored } = file;
+  const layout = { ...stored, agentOrder };
+  return isSidebarLayoutSnapshot(layout) && isWhole(layout) ? withCurrentIds(layout) : null;
 };
 
 /** A damaged file is set aside and the sidebar begins anew; a file that cannot be read now is left alone, and fails. */

@@ -145,7 +145,7 @@ export class DeliveryStart {
       return;
     }
     const { cause } = asked.failure;
-    if (!isSecondTry && cause instanceof AppServerError && isMissingProviderSessionError(cause, client.provider)) {
+    if (!isSecondTry && isMissingProviderSessionError(cause, client.provider)) {
       // The program has let the session go: it is loaded again, or another takes its place.
       lifecycle.turns.unexpect(starting);
       attempt.starting = null;
@@ -213,7 +213,8 @@ export class DeliveryStart {
     const { lifecycle, providers, usageLimits } = this.#ports;
     const client = providers.clientForAgent(agent);
     if (starting?.turnId != null) return 'done';
-    if (starting !== null && !(cause instanceof AppServerError)) {
+    const isAnswer = cause instanceof AppServerError || (client !== null && isMissingProviderSessionError(cause, client.provider));
+    if (starting !== null && !isAnswer) {
       this.#ports.startUnconfirmed(starting);
       return 'done';
     }

@@ -199,7 +199,8 @@ export class DrainScheduler {
     const { agentId, taskId } = lane;
     const { threadId, activeTurnId: turnId } = this.#ports.runtime.workingSnapshot(agentId) ?? {};
     const turn = reason === 'active-turn' && taskId === null ? { threadId, turnId } : {};
-    logger.info('A queued message waits.', { agentId, ...(taskId !== null && { taskId }), reason, ...turn });
+    const log = reason === 'active-turn' || reason === 'drain-running' ? logger.debug : logger.info;
+    log('A queued message waits.', { agentId, ...(taskId !== null && { taskId }), reason, ...turn });
   }
 
   readonly #drain = Effect.fn('DrainScheduler.drain')({ self: this }, function* (lane: Lane) {

@@ -101,7 +101,6 @@ export class ScriptedClient extends ClientEmitter implements AgentProviderClient
     if (!this.#isRunning) return;
     const failure = new Error('The program was killed.');
     this.#leave(failure);
-    for (const turn of [...this.#program.threads.values()].flat()) if (turn.status === 'inProgress') turn.status = 'interrupted';
     this.emit('exit', failure);
   }
 
@@ -109,6 +108,7 @@ export class ScriptedClient extends ClientEmitter implements AgentProviderClient
     this.#isRunning = false;
     for (const reject of this.#waiting) reject(failure);
     this.#waiting.clear();
+    for (const turn of [...this.#program.threads.values()].flat()) if (turn.status === 'inProgress') turn.status = 'interrupted';
   }
 
   notify(): void {}
@@ -180,10 +180,12 @@ export class ScriptedClient extends ClientEmitter implements AgentProviderClient
     const { threads, turns } = this.#program;
     const content = Array.isArray(params.input) ? params.input : [];
     const text = content.flatMap((item: unknown) => (isDynamicRecord(item) && isString(item.text) ? item.text : [])).join('\n');
-    const turn: RememberedTurn = { turnId: randomUUID(), startedAt: Math.floor(Date.now() / 1000), status: 'inProgress', items: [] };
+    const deliveryId = String(params.clientUserMessageId);
+    const message = { type: 'userMessage', id: randomUUID(), clientId: deliveryId, content };
+    const startedAt = Math.floor(Date.now() / 1000);
+    const turn: RememberedTurn = { turnId: randomUUID(), startedAt, status: 'inProgress', items: [message] };
     threads.get(threadId)?.push(turn);
     const { turnId } = turn;
-    const deliveryId = String(params.clientUserMessageId);
     const scripted: ScriptedTurn = {
       turnId,
       threadId,
@@ -196,7 +198,7 @@ export class ScriptedClient extends ClientEmitter implements AgentProviderClient
     setImmediate(() => {
       if (!this.#isRunning) return;
       this.send({ method: 'turn/started', params: { threadId, turn: { id: turnId, status: 'inProgress' } } });
-      this.#show(threadId, turn, { type: 'userMessage', id: randomUUID(), clientId: deliveryId, content });
+      this.send({ method: 'item/completed', params: { threadId, turnId, item: message } });
       turns.push(scripted);
       this.#program.play(scripted);
     });

@@ -2,6 +2,7 @@ import { Effect } from 'effect';
 import { describe, expect, test } from 'vitest';
 import { eventually } from '../../../tests/support/eventually.ts';
 import { AppServerError } from '../provider-clients/contract.ts';
+import { MissingProviderSessionError } from '../provider-clients/provider-failures.ts';
 import type { Fault } from './scripted-program.ts';
 import { temporaryTurns } from './temporary-turns.ts';
 
@@ -28,7 +29,7 @@ test('a message becomes a turn, and its answer stands in the chat', async () => 
 describe('a message reaches its program once', () => {
   test.each<[string, string, Fault, string, number]>([
     ['the program refuses the turn', 'turn/start', new AppServerError('model is gone'), 'failed', 0],
-    ['the program lost the session', 'turn/start', new AppServerError('session x not found'), 'completed', 1],
+    ['the program lost the session', 'turn/start', new MissingProviderSessionError('It is gone.'), 'completed', 1],
     ['the program dies before it has the message', 'turn/start', 'dies', 'completed', 1],
     ['the program dies once it has the message', 'turn/start', 'dies-but-taken', 'interrupted', 0],
     ['the session cannot start in time', 'thread/start', 'unanswered', 'completed', 1],
@@ -71,4 +72,31 @@ test('a program that is killed in the middle of its turn leaves its text, marked
     { text: 'Half of it' },
     { id: second },
   ]);
+});
+
+test('20 agents with 100 messages share four turns, and whoever has waited longest comes first', async () => {
+  const agentIds = Array.from({ length: 20 }, (_, number) => `agent-${number}`);
+  const memoryHold = { turnLimit: () => 4, mayDrain: () => true };
+  const run = await temporaryTurns(agentIds, { memoryHold });
+  const { box, program, turns } = run;
+  const sent = Array.from({ length: 100 }, (_, number) => {
+    const [sender = '', recipient = ''] = [agentIds[(number + 1) % 20], agentIds[number % 20]];
+    box.tell(sender, [recipient], `${number}`, { expectsReply: false });
+    return box.mailbox.queuedDeliveryIds(recipient).at(-1) ?? '';
+  });
+  let [running, most] = [0, 0];
+  program.play = (turn) => {
+    running += 1;
+    most = Math.max(most, running);
+    setTimeout(() => {
+      running -= 1;
+      turn.end();
+    }, 1);
+  };
+  for (const agentId of agentIds.toReversed()) turns.drain.scheduleDrain(agentId);
+  await eventually(() => expect(program.turns).toHaveLength(100));
+  await eventually(() => expect(sent.map((id) => statusOf(run, id))).toEqual(sent.map(() => 'completed')));
+  expect(most).toBe(4);
+  const places = program.turns.map(({ deliveryId }) => sent.indexOf(deliveryId));
+  for (const [turn, place] of places.entries()) expect(Math.abs(turn - place)).toBeLessThan(8);
 });

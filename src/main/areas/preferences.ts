@@ -12,8 +12,9 @@ export const buildPreferences = ({ folders, services }: Application): Preference
 
 /** Every window follows a change, also one that was made in another window or by an agent. */
 export const registerPreferences = ({ events, services }: Application): void => {
-  const { appearance, interfaceSize, language } = services.preferences;
+  const { appearance, approvalAutomation, interfaceSize, language } = services.preferences;
   appearance.subscribe((preference) => events.send('app', 'appAppearancePreference', preference));
+  approvalAutomation.subscribe((preference) => events.send('app', 'approvalAutomation', preference));
   interfaceSize.subscribe((preference) => events.send('app', 'appInterfaceSizePreference', preference));
   language.subscribe((preference) => events.send('app', 'appLanguagePreference', preference));
 };

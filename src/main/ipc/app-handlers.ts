@@ -30,8 +30,16 @@ const appInfo = ({ version, variant, commit, isPackaged }: BuildInfo): AppInfo =
 };
 
 export const appHandlers = ({ build, desktop, folders, services }: Application): GroupHandlers<IpcEndpoints['app'], Page> => {
-  const { agentDefaults, appearance, busyMessageMode, interfaceSize, language, questionAutoPick, readyTools } =
-    services.preferences;
+  const {
+    agentDefaults,
+    appearance,
+    approvalAutomation,
+    busyMessageMode,
+    interfaceSize,
+    language,
+    questionAutoPick,
+    readyTools,
+  } = services.preferences;
   const setupPath = join(folders.userData, 'setup.json');
   return {
     getAppInfo: () => appInfo(build),
@@ -51,6 +59,8 @@ export const appHandlers = ({ build, desktop, folders, services }: Application):
     setBusyMessageMode: (preference) => busyMessageMode.set(preference),
     getReadyToolSettings: () => readyTools.get(),
     setReadyToolSettings: (change) => readyTools.update((current) => ({ ...current, ...change })),
+    getApprovalAutomation: () => approvalAutomation.current(),
+    setApprovalMode: (level) => approvalAutomation.set(level),
     openChatWindow: async (target) => {
       const { chatWindows } = await desktop;
       await chatWindows.open(target);

@@ -16,6 +16,7 @@ import {
   decodeReadyToolsChange,
   decodeSetupInput,
 } from '../app-records.ts';
+import { decodeApprovalAutomationPreference, parseSetApprovalMode } from '../ipc-approvals.ts';
 import { decodeReadyToolSettings } from '../turn-records.ts';
 import { decodeNothing, event, request } from './endpoint.ts';
 
@@ -51,8 +52,14 @@ export const appEndpoints = {
   }),
   getReadyToolSettings: request('plain', 'any', { payload: decodeNothing, answer: decodeReadyToolSettings }),
   setReadyToolSettings: request('plain', 'any', { payload: decodeReadyToolsChange, answer: decodeReadyToolSettings }),
-  getApprovalAutomation: request('plain', 'any'),
-  setApprovalMode: request('plain', 'any'),
+  getApprovalAutomation: request('plain', 'any', {
+    payload: decodeNothing,
+    answer: decodeApprovalAutomationPreference,
+  }),
+  setApprovalMode: request('plain', 'any', {
+    payload: parseSetApprovalMode,
+    answer: decodeApprovalAutomationPreference,
+  }),
   getAnalyticsPreference: request('plain', 'any'),
   setAnalyticsPreference: request('plain', 'any'),
   getAppUpdateStatus: request('plain', 'any'),
@@ -70,7 +77,7 @@ export const appEndpoints = {
   appInterfaceSizePreference: event('any', decodeAppInterfaceSizePreference, 'getAppInterfaceSizePreference'),
   appLanguagePreference: event('any', decodeAppLanguagePreference, 'getAppLanguagePreference'),
   openSettings: event('main', decodeNothing),
-  approvalAutomation: event('any'),
+  approvalAutomation: event('any', decodeApprovalAutomationPreference, 'getApprovalAutomation'),
   agentMemoryLimitPreference: event('any'),
   externalLinkFallback: event('any'),
   chatWindows: event('main', decodeChatWindowTargets),

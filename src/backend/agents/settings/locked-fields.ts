@@ -4,4 +4,5 @@ import type { AgentProfileDraft, GenerateAgentProfile } from '@tevu/contracts/ag
 export const keepLockedFields = (
   generated: AgentProfileDraft,
   { draft, locked = [] }: Pick<GenerateAgentProfile, 'draft' | 'locked'>,
-): AgentProfileDraft => (draft ? { ...generated, ...Object.fromEntries(locked.map((field) => [field, draft[field]])) } : generated);
+): AgentProfileDraft =>
+  draft ? { ...generated, ...Object.fromEntries(locked.map((field) => [field, draft[field]])) } : generated;

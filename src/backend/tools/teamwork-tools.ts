@@ -1,0 +1,127 @@
+import type { AgentSummary } from '@tevu/contracts/agents';
+import { clipText } from '@tevu/contracts/clip-text';
+import { Effect } from 'effect';
+import type { ConversationRuntime } from '../conversations/conversation-runtime.ts';
+import type { DelegationApprovals } from '../mailbox/delegation/approvals.ts';
+import type { MailboxStore } from '../mailbox/mailbox-store.ts';
+import type { AgentTaskTurns } from '../neighbours/agent-tasks.ts';
+import type { ToolHandlers } from './tool-call.ts';
+import { ToolRefused, toolResult } from './tool-result.ts';
+
+export interface TeamworkPorts {
+  /** The agents of the caller's space, hidden ones and the caller too. */
+  readonly teammates: (agentId: string) => readonly AgentSummary[];
+  readonly delegations: Pick<DelegationApprovals, 'send'>;
+  readonly mailbox: Pick<
+    MailboxStore,
+    'queuedDeliveryIds' | 'hasStartedDelivery' | 'unresolvedDeliveries' | 'findDeliveriesByTurn' | 'delegationSubtree'
+  >;
+  readonly conversations: Pick<ConversationRuntime, 'anyWorkingSnapshot'>;
+  readonly tasks: Pick<AgentTaskTurns, 'taskForThread'>;
+  /** Ends a delivery, whatever its state. */
+  readonly stopDelivery: (deliveryId: string) => Effect.Effect<void, unknown>;
+}
+
+const LISTED_DESCRIPTION = 300;
+
+const isVisible = ({ hiddenAt }: AgentSummary): boolean => hiddenAt === undefined;
+const choices = (agents: readonly AgentSummary[]): string => agents.map(({ id, name }) => `${name} (${id})`).join(', ');
+const nameKey = (name: string): string => name.trim().toLowerCase();
+
+/** Models name agents by id or by name; a hidden one is reached by its id only. */
+export const recipientAgentId = (recipient: string, agents: readonly AgentSummary[]): string => {
+  if (agents.some(({ id }) => id === recipient)) return recipient;
+  const visible = agents.filter(isVisible);
+  const wanted = nameKey(recipient.trim().replace(/^@/, ''));
+  const [match, ...others] = visible.filter(({ name }) => nameKey(name) === wanted);
+  if (match && others.length === 0) return match.id;
+  if (match) {
+    const named = choices([match, ...others]);
+    throw new ToolRefused(`More than one Tevu agent is named ${recipient}: ${named}. Call send_message again with one id.`);
+  }
+  throw new ToolRefused(
+    `Unknown Tevu agent: ${recipient}. Tevu agents: ${choices(visible)}. Use an id or a name from tevu.list_agents.`,
+  );
+};
+
+export const teamworkTools = ({
+  teammates,
+  delegations,
+  mailbox,
+  conversations,
+  tasks,
+  stopDelivery,
+}: TeamworkPorts): ToolHandlers => ({
+  send_message: Effect.fn('tools.send_message')(function* ({ agentId, threadId, turnId, callId, input }) {
+    const agents = teammates(agentId);
+    const recipientAgentIds = [...new Set(input.recipientAgentIds.map((one) => recipientAgentId(one, agents)))];
+    if (recipientAgentIds.includes(agentId)) throw new ToolRefused('You cannot send a message to yourself.');
+    const taskId = tasks.taskForThread(threadId);
+    const result = yield* delegations.send({
+      agentId,
+      threadId,
+      turnId,
+      ...(taskId !== null && { taskId }),
+      recipientAgentIds,
+      text: input.text,
+      paths: input.paths ?? [],
+      replyToMessageId: input.replyToMessageId ?? null,
+      ...(input.expectsReply !== undefined && { expectsReply: input.expectsReply }),
+      idempotencyKey: `agent-send:${JSON.stringify([threadId, turnId, callId])}`,
+    });
+    if (result.status === 'sent') {
+      const recipients = result.receipt.deliveries.map((delivery) => ({
+        agentId: delivery.recipientAgentId,
+        status: delivery.status,
+        position: delivery.position,
+      }));
+      const next =
+        input.expectsReply === false || input.replyToMessageId !== undefined
+          ? undefined
+          : 'The answers come to this chat as messages. When you need them to go on, end your turn.';
+      return toolResult({ status: 'sent', messageId: result.receipt.messageId, recipients, next });
+    }
+    if (result.status !== 'awaiting_user_approval') return toolResult({ status: result.status, next: 'Go on without it.' });
+    const next = 'The user decides whether this message is sent. You hear of it in this chat, so end your turn.';
+    return toolResult({ status: result.status, next });
+  }),
+
+  list_agents: ({ agentId }) => {
+    const agents = teammates(agentId).filter(isVisible);
+    return toolResult({
+      agents: agents.map(({ id, name, title, description, updatedAt }) => {
+        const queuedMessages = mailbox.queuedDeliveryIds(id).length;
+        const isWorking = mailbox.hasStartedDelivery(id) || conversations.anyWorkingSnapshot(id) !== null;
+        return {
+          id,
+          name,
+          ...(id === agentId && { isYou: true }),
+          title,
+          description: clipText(description, LISTED_DESCRIPTION),
+          status: isWorking ? 'working' : queuedMessages > 0 ? 'queued' : 'ready',
+          queuedMessages,
+          ...(updatedAt !== null && { lastActivityAt: updatedAt }),
+        };
+      }),
+    });
+  },
+
+  interrupt_agent: Effect.fn('tools.interrupt_agent')(function* ({ agentId, input }) {
+    const isOwnWork = ({ delivery: { sender, recipientAgentId: recipient, messageId } }: (typeof unfinished)[number]) =>
+      sender.kind === 'agent' &&
+      sender.agentId === agentId &&
+      recipient === input.agentId &&
+      messageId === (input.messageId ?? messageId);
+    const unfinished = mailbox.unresolvedDeliveries();
+    const own = unfinished.filter(isOwnWork).map(({ delivery }) => delivery);
+    if (own.length === 0) throw new ToolRefused('That agent does not work on anything that you handed to it.');
+    for (const { turnId } of own) {
+      const inTurn = turnId === null ? [] : mailbox.findDeliveriesByTurn(input.agentId, turnId);
+      if (inTurn.every(({ delivery }) => own.some(({ id }) => id === delivery.id))) continue;
+      throw new ToolRefused('That agent works on requests of others in the same turn, so you cannot stop it.');
+    }
+    const deliveryIds = new Set(own.flatMap(({ id }) => mailbox.delegationSubtree(id).map((delivery) => delivery.id)));
+    yield* Effect.forEach(deliveryIds, stopDelivery, { discard: true });
+    return toolResult({ status: 'stopped', stoppedMessages: own.length });
+  }),
+});
