@@ -3,24 +3,48 @@
  * An area has one file in `areas/`. Keep the lines in the order of the alphabet.
  */
 import type { Page } from '@tevu/shell/page';
+import type { AgentEvents } from '../backend/agent-service/agent-events.ts';
+import type { AgentService } from '../backend/agent-service/agent-service.ts';
 import type { Agents } from '../backend/agents/agents.ts';
+import type { GeneratedAttachments } from '../backend/attachments/generated-attachments.ts';
+import type { AttentionRegistry } from '../backend/attention/attention-registry.ts';
+import type { Conversations } from '../backend/conversations/conversations.ts';
 import type { TevuDatabase } from '../backend/database/tevu-database.ts';
 import type { LocalAccountSession } from '../backend/local-account/local-account-session.ts';
+import type { DelegationApprovals } from '../backend/mailbox/delegation/approvals.ts';
+import type { MailboxStore } from '../backend/mailbox/mailbox-store.ts';
+import type { QueueControls } from '../backend/mailbox/queue-controls.ts';
 import type { Preferences } from '../backend/preferences/preferences.ts';
 import type { ProviderRuntimeHooks } from '../backend/provider-runtime/hooks.ts';
 import type { ProviderServices } from '../backend/provider-runtime/provider-services.ts';
 import type { PerformanceTrace } from '../backend/resource-monitor/performance-trace.ts';
+import type { BackgroundWork } from '../backend/runtime-snapshot/background-work.ts';
 import type { JoinedServers } from '../backend/servers/joined-servers.ts';
 import type { ServerList } from '../backend/servers/server-list.ts';
 import type { SpaceSidebarLayouts } from '../backend/sidebar-layouts/space-sidebar-layouts.ts';
 import type { ProjectSpaces } from '../backend/spaces/project-spaces.ts';
 import type { ShownSpaces } from '../backend/spaces/shown-spaces.ts';
 import type { SpaceWork } from '../backend/spaces/space-work.ts';
+import type { TevuToolRouter } from '../backend/tools/tool-router.ts';
+import type { StepDetails } from '../backend/turn-steps/step-details.ts';
+import type { Turns } from '../backend/turns/turns.ts';
 import type { Application } from './application.ts';
 import { buildAccount, registerAccount } from './areas/account.ts';
+import {
+  buildAgentEvents,
+  buildAttention,
+  buildConversations,
+  buildDelegationApprovals,
+  buildMailbox,
+  buildQueueControls,
+  buildTools,
+  buildTurns,
+} from './areas/agent-runtime.ts';
+import { buildAgentService, registerAgentService } from './areas/agent-service.ts';
 import { buildAgents, registerAgents } from './areas/agents.ts';
 import { registerApplication } from './areas/application.ts';
 import { buildDatabase } from './areas/database.ts';
+import { buildBackgroundWork, buildFiles, buildGeneratedAttachments, buildStepDetails, type Files } from './areas/files.ts';
 import { buildPerformanceTrace } from './areas/performance-trace.ts';
 import { buildPreferences, registerPreferences } from './areas/preferences.ts';
 import { buildProviderHooks, buildProviders, registerProviders } from './areas/providers.ts';
@@ -29,39 +53,66 @@ import { buildShownSpaces, buildSidebarLayouts, buildSpaces, buildSpaceWork, reg
 
 export interface Services {
   readonly account: LocalAccountSession;
+  readonly agentEvents: AgentEvents;
   readonly agents: Agents;
+  readonly agentService: AgentService;
+  readonly attention: AttentionRegistry;
+  readonly backgroundWork: BackgroundWork;
+  readonly conversations: Conversations;
   readonly database: TevuDatabase;
+  readonly delegationApprovals: DelegationApprovals;
+  readonly files: Files;
+  readonly generatedAttachments: GeneratedAttachments;
   readonly joinedServers: JoinedServers;
+  readonly mailbox: MailboxStore;
   readonly performanceTrace: PerformanceTrace;
   readonly preferences: Preferences;
   readonly providerHooks: ProviderRuntimeHooks;
   readonly providers: ProviderServices;
+  readonly queueControls: QueueControls;
   readonly servers: ServerList;
   readonly shownSpaces: ShownSpaces<Page>;
   readonly sidebarLayouts: SpaceSidebarLayouts;
   readonly spaces: ProjectSpaces;
   readonly spaceWork: SpaceWork;
+  readonly stepDetails: StepDetails;
+  readonly tools: TevuToolRouter;
+  readonly turns: Turns;
 }
 
 const builders: { readonly [Name in keyof Services]: (application: Application) => Services[Name] } = {
   account: buildAccount,
+  agentEvents: buildAgentEvents,
   agents: buildAgents,
+  agentService: buildAgentService,
+  attention: buildAttention,
+  backgroundWork: buildBackgroundWork,
+  conversations: buildConversations,
   database: buildDatabase,
+  delegationApprovals: buildDelegationApprovals,
+  files: buildFiles,
+  generatedAttachments: buildGeneratedAttachments,
   joinedServers: buildJoinedServers,
+  mailbox: buildMailbox,
   performanceTrace: buildPerformanceTrace,
   preferences: buildPreferences,
   providerHooks: buildProviderHooks,
   providers: buildProviders,
+  queueControls: buildQueueControls,
   servers: buildServers,
   shownSpaces: buildShownSpaces,
   sidebarLayouts: buildSidebarLayouts,
   spaces: buildSpaces,
   spaceWork: buildSpaceWork,
+  stepDetails: buildStepDetails,
+  tools: buildTools,
+  turns: buildTurns,
 };
 
 export const registrations: readonly ((application: Application) => void)[] = [
   registerAccount,
   registerAgents,
+  registerAgentService,
   registerApplication,
   registerPreferences,
   registerProviders,

@@ -9,6 +9,7 @@ import type { PageTransport } from '@tevu/contracts/page-transport';
 import { createBridge } from './create-bridge.ts';
 import { FileImports } from './file-imports.ts';
 import { listenForGivenFiles } from './given-files.ts';
+import { listenForInterfaceSizeKeys } from './interface-size-keys.ts';
 import { ServerSelection } from './server-selection.ts';
 
 declare const tevuTransport: PageTransport;
@@ -24,4 +25,5 @@ onDropped((label) => reportError(new Error(`A ${label} could not be read and was
 // The selection follows every list, whether or not the page listens.
 bridge.servers.onEvent(() => {});
 listenForGivenFiles(window, imports);
+listenForInterfaceSizeKeys(window, (step) => void bridge.stepInterfaceSize(step));
 Object.defineProperty(globalThis, 'tevu', { value: bridge, enumerable: true });

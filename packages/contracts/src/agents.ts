@@ -281,6 +281,11 @@ export const parseSetAgentHiddenInput: Decoder<{ agentId: string; hidden: boolea
 const taskLimitSettings = record({ taskLimit: nullable(agentTaskLimit) });
 export interface AgentTaskLimitSettings extends TypeOf<typeof taskLimitSettings> {}
 export const decodeAgentTaskLimitSettings: Decoder<AgentTaskLimitSettings> = decoder(taskLimitSettings, 'Invalid task limit.');
+/** Null returns the agent to the application's limit. */
+export const parseUpdateAgentTaskLimit: Decoder<AgentTaskLimitSettings & { agentId: string }> = decoder(
+  record({ agentId: identifier, taskLimit: nullable(agentTaskLimit) }),
+  'Invalid task limit.',
+);
 
 const hostSettings = record({
   computerUse: boolean,
@@ -318,6 +323,11 @@ const backupModelSettings = record({
 export interface AgentBackupModelSettings extends TypeOf<typeof backupModelSettings> {}
 export const decodeAgentBackupModelSettings: Decoder<AgentBackupModelSettings> = decoder(
   backupModelSettings,
+  'Invalid backup models.',
+);
+
+export const parseUpdateAgentBackupModels: Decoder<{ agentId: string; backupModels: AgentBackupModels | null }> = decoder(
+  record({ agentId: identifier, backupModels: nullable(agentBackupModels) }),
   'Invalid backup models.',
 );
 

@@ -74,8 +74,9 @@ const picture = record({
   bytes: where(bytes, ({ length }) => length <= AVATAR_IMAGE_LIMITS.storedBytes),
 });
 export interface AccountPicture extends TypeOf<typeof picture> {}
+export const accountPicture: Rule<AccountPicture> = picture;
 /** Null takes the picture away. */
 export const decodeAccountPicture: Decoder<AccountPicture | null> = decoder(
-  nullable(picture as Rule<AccountPicture>),
+  nullable(accountPicture),
   'The avatar must be a PNG, JPEG or WebP image of 512 KB or less.',
 );

@@ -80,7 +80,7 @@ export interface ConversationReadState extends TypeOf<typeof readState> {}
 export const conversationReadState: Rule<ConversationReadState> = readState;
 export const isConversationReadState: Predicate<ConversationReadState> = readState.is;
 
-const CURSOR_LIMIT = 2048;
+export const CURSOR_LIMIT = 2048;
 export const historyExtentFields = { olderCount: optional(count), oldestAt: optional(anyText) };
 const page = record({
   /** Replied-to messages that are not on the page. */

@@ -107,6 +107,16 @@ export const ATTACHMENT_LIMITS = {
   totalBytes: 262_144_000,
 } as const;
 
+/** The same for files that never leave this computer. */
+export const DISK_ATTACHMENT_LIMITS = {
+  fileBytes: 4_294_967_296,
+  totalBytes: 17_179_869_184,
+} as const;
+
+/** Bytes of a text that a preview shows, and of the largest archive whose list it shows. */
+export const FILE_PREVIEW_LIMITS = { textBytes: 524_288, archiveBytes: 104_857_600 } as const;
+export const DOCX_PREVIEW_LIMITS = { fileBytes: 20_971_520 } as const;
+
 /** Bytes of a chosen picture and of the stored one; the stored picture is a square of `outputPixels`. */
 export const AVATAR_IMAGE_LIMITS = {
   sourceBytes: 10_485_760,

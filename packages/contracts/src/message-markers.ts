@@ -24,6 +24,7 @@ const MARKER = new RegExp(
   String.raw`@\[(${PLAIN_NAME})\]\((attachment|${CHAT_TAG_KINDS.join('|')})(\+uri)?:(${PLAIN_ID})\)`,
   'g',
 );
+const MARKER_HERE = new RegExp(MARKER.source, 'y');
 const IS_PLAIN_NAME = new RegExp(`^${PLAIN_NAME}$`);
 const IS_PLAIN_ID = new RegExp(`^${PLAIN_ID}$`);
 
@@ -54,6 +55,12 @@ const markers = function* (text: string): Generator<Marker<MarkerKind>> {
 };
 const isAttachmentReference = (marker: Marker<MarkerKind>): marker is AttachmentReference => marker.kind === 'attachment';
 const isChatTagReference = (marker: Marker<MarkerKind>): marker is ChatTagReference => marker.kind !== 'attachment';
+
+/** The length of the marker that begins at a place of the text; 0 when none does. */
+export const markerLength = (text: string, start = 0): number => {
+  MARKER_HERE.lastIndex = start;
+  return MARKER_HERE.exec(text)?.[0].length ?? 0;
+};
 
 export const chatTagReferences = (text: string): ChatTagReference[] => [...markers(text)].filter(isChatTagReference);
 export const attachmentReferences = (text: string): AttachmentReference[] => [...markers(text)].filter(isAttachmentReference);
@@ -113,6 +120,14 @@ export const fileQuoteTarget = (id: string): FileQuoteTarget | null => {
   const slash = file.indexOf('/');
   if (slash <= 0 || slash === file.length - 1) return null;
   return { source: 'attachment', attachmentId: file.slice(0, slash), name: file.slice(slash + 1), ...lines };
+};
+
+/** The other way round: the id under which a passage of a file is quoted. */
+export const fileQuoteId = (target: FileQuoteTarget): string => {
+  const file = target.source === 'attachment' ? `${target.attachmentId}/${target.name}` : target.path;
+  const { lines } = target;
+  const place = lines === undefined ? '' : `#L${lines.start}${lines.end > lines.start ? `-${lines.end}` : ''}`;
+  return `${target.source}-file:${file}${place}`;
 };
 
 const SOURCE_WORDS = { attachment: 'the attached file ', shared: 'the shared file ', workspace: '' } as const;

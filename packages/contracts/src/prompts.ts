@@ -92,20 +92,19 @@ export interface ConversationQuestionPrompt extends TypeOf<typeof prompt> {}
 export const conversationQuestionPrompt: Rule<ConversationQuestionPrompt> = prompt;
 export const isConversationQuestionPrompt: Predicate<ConversationQuestionPrompt> = prompt.is;
 
-const answers = mapOf(
+/** Answers by question id. An empty record cancels the prompt; an empty list skips its question. */
+export type PromptAnswers = Record<string, string[]>;
+/** The answers, however long they are together. */
+export const promptAnswerLists: Rule<PromptAnswers> = mapOf(
   list(text(INPUT_LIMITS.promptAnswerText), INPUT_LIMITS.promptAnswersPerQuestion),
   INPUT_LIMITS.promptQuestions,
   text(INPUT_LIMITS.identifier),
 );
-/** Answers by question id. An empty record cancels the prompt; an empty list skips its question. */
-export type PromptAnswers = Record<string, string[]>;
-export const promptAnswers: Rule<PromptAnswers> = where(
-  answers,
-  (given) =>
-    Object.values(given)
-      .flat()
-      .reduce((sum, answer) => sum + answer.length, 0) <= INPUT_LIMITS.promptAnswersTotalText,
-);
+export const arePromptAnswersTooLong = (given: PromptAnswers): boolean =>
+  Object.values(given)
+    .flat()
+    .reduce((sum, answer) => sum + answer.length, 0) > INPUT_LIMITS.promptAnswersTotalText;
+export const promptAnswers: Rule<PromptAnswers> = where(promptAnswerLists, (given) => !arePromptAnswersTooLong(given));
 
 const exchange = record({
   direction: oneOf(['incoming', 'outgoing']),

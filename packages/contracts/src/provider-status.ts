@@ -116,6 +116,7 @@ const usage = record({ limits: listing(usageLimit as Rule<UsageLimit>, 'usage li
 export interface AccountUsage extends TypeOf<typeof usage> {}
 export const accountUsage: Rule<AccountUsage> = usage;
 export const isAccountUsage: Predicate<AccountUsage> = usage.is;
+export const decodeAccountUsage: Decoder<AccountUsage> = decoder(accountUsage, 'Invalid account usage.');
 
 export interface HostProviderAccounts {
   providers: { provider: ProviderId; accounts: ProviderAccountStatus[] }[];

@@ -1,6 +1,7 @@
 /** One message becomes one delivery per recipient agent; these records show them to pages and members. */
 
 import {
+  anyText,
   boolean,
   type Decoder,
   decoder,
@@ -230,7 +231,7 @@ const queueEdit = variants('action', {
   begin: edit,
   cancel: edit,
   'retain-attachments': { ...edit, attachmentDraftIds: drafts },
-  save: { ...edit, text: text(INPUT_LIMITS.messageText), keepAttachmentIds: drafts, attachmentDraftIds: drafts },
+  save: { ...edit, text: anyText, keepAttachmentIds: drafts, attachmentDraftIds: drafts },
 });
 export type QueueEditRequest = TypeOf<typeof queueEdit>;
 export const queueEditRequest: Rule<QueueEditRequest> = where(

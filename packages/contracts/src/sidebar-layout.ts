@@ -45,6 +45,7 @@ export const sidebarLayoutSnapshot: Rule<SidebarLayoutSnapshot> = where<SidebarL
   isCompleteSectionOrder(order, sections),
 );
 export const isSidebarLayoutSnapshot: Predicate<SidebarLayoutSnapshot> = sidebarLayoutSnapshot.is;
+export const decodeSidebarLayout: Decoder<SidebarLayoutSnapshot> = decoder(sidebarLayoutSnapshot, 'Invalid sidebar layout.');
 
 /** A chat id is that of an agent or a channel. A section id of null stands for the chats in no section. */
 const action = variants('type', {

@@ -87,6 +87,22 @@ const freeStepId = (used: ReadonlySet<string>, from: number): string => {
   return `step-${number}`;
 };
 
+/** The plan that a checklist tells: older hosts send only its text. Null when the text is none. */
+export const parseConversationPlanText = (checklist: string): ConversationPlan | null => {
+  const lines = checklist.split('\n');
+  const boxes = lines.map((line) => /^\s*(?:[-*]\s+)?\[(.)\](?:\s+(.*))?$/.exec(line));
+  const first = boxes.findIndex((box) => box !== null);
+  if (first === -1 || boxes.includes(null, first)) return null;
+  return clampConversationPlan({
+    explanation: lines.slice(0, first).join('\n').trim(),
+    steps: boxes.slice(first).map((box, index) => ({
+      id: String(index),
+      text: box?.[2] ?? '',
+      status: box?.[1] === 'x' ? 'completed' : 'pending',
+    })),
+  });
+};
+
 export const CONVERSATION_SUBAGENT_STATUSES = ['running', 'completed', 'failed', 'stopped'] as const;
 export const CONVERSATION_SUBAGENT_STEP_KINDS = ['thinking', 'text', 'read', 'search', 'edit', 'command', 'web', 'tool'] as const;
 const subagentStep = record({ id: identifier, kind: oneOf(CONVERSATION_SUBAGENT_STEP_KINDS), text: filled(STEP_TEXT_LIMIT) });

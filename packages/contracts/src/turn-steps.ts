@@ -4,6 +4,7 @@ import {
   count,
   type Decoder,
   decoder,
+  identifier,
   integer,
   nullable,
   oneOf,
@@ -15,6 +16,10 @@ import {
   text,
   variants,
 } from './decoder-kit.ts';
+
+const reference = record({ agentId: identifier, threadId: identifier, turnId: identifier, itemId: identifier });
+export interface TurnStepReference extends TypeOf<typeof reference> {}
+export const parseTurnStepReference: Decoder<TurnStepReference> = decoder<TurnStepReference>(reference, 'Invalid tool step.');
 
 const toolName = text(64);
 export const isToolName: Predicate<string> = toolName.is;

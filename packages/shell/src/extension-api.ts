@@ -53,7 +53,6 @@ export interface ExtensionApi {
   readonly tabs: {
     setZoomSettings(tab: number, settings: { scope: 'per-tab' }): Promise<void>;
     setZoom(tab: number, factor: number): Promise<void>;
-    readonly onZoomChange: ExtensionEvent<[change: { readonly tabId: number; readonly newZoomFactor: number }]>;
   };
   readonly windows: {
     create(options: {

@@ -18,7 +18,6 @@ const BINDING = 'tellShell';
 export interface HelperEvents {
   readonly windowChanged: number;
   readonly focusChanged: null;
-  readonly zoomChanged: { readonly tabId: number; readonly newZoomFactor: number };
   readonly displaysChanged: null;
   readonly notificationClicked: string;
   readonly notificationClosed: string;
@@ -120,7 +119,6 @@ function reportEvents(chrome: ExtensionApi, tell: (text: string) => void): void 
   const report = (name: keyof HelperEvents, value: unknown) => tell(JSON.stringify({ name, value }));
   chrome.windows.onBoundsChanged.addListener(({ id }) => report('windowChanged', id));
   chrome.windows.onFocusChanged.addListener(() => report('focusChanged', null));
-  chrome.tabs.onZoomChange.addListener(({ tabId, newZoomFactor }) => report('zoomChanged', { tabId, newZoomFactor }));
   chrome.system.display.onDisplayChanged.addListener(() => report('displaysChanged', null));
   chrome.notifications.onClicked.addListener((id) => report('notificationClicked', id));
   chrome.notifications.onClosed.addListener((id) => report('notificationClosed', id));

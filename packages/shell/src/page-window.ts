@@ -31,7 +31,6 @@ export class PageWindow extends Page {
   readonly #tabId: number;
   readonly #boundsChanged = new Subscription<void>();
   readonly #focusChanged = new Subscription<boolean>();
-  readonly #zoomed = new Subscription<number>();
   #settling: NodeJS.Timeout | undefined;
   #state: WindowState;
   #normalBounds: Bounds;
@@ -43,8 +42,6 @@ export class PageWindow extends Page {
   /** The window moved, or changed its size or state. A burst of changes is told once. */
   readonly onBoundsChanged = this.#boundsChanged.subscribe;
   readonly onFocusChanged = this.#focusChanged.subscribe;
-  /** The person changed the size of everything in the page, with the browser's own keys for it. */
-  readonly onZoomed = this.#zoomed.subscribe;
 
   constructor(browser: DevToolsSession, helper: Helper, session: DevToolsSession, place: WindowPlace, options: PageOptions) {
     super(place.targetId, session, options);
@@ -61,11 +58,6 @@ export class PageWindow extends Page {
       }),
       // a window that the person minimises loses the keyboard, and nothing else tells of it
       helper.on('focusChanged', () => this.#settle()),
-      helper.on('zoomChanged', ({ tabId, newZoomFactor }) => {
-        if (tabId !== this.#tabId || Math.abs(newZoomFactor - this.#zoom) < 0.01) return;
-        this.#zoom = newZoomFactor;
-        this.#zoomed.tell(newZoomFactor);
-      }),
     ];
     this.#settle();
     this.onClosed(() => {

@@ -1,3 +1,4 @@
+import { dirname, sep } from 'node:path';
 import { agentProviderDescriptor } from '@tevu/contracts/agent-providers';
 import { clipText } from '@tevu/contracts/clip-text';
 import { INPUT_LIMITS } from '@tevu/contracts/input-limits';
@@ -8,7 +9,7 @@ import { Effect } from 'effect';
 import type { ConversationRuntime } from '../conversations/conversation-runtime.ts';
 import { withoutSecrets } from '../logging/without-secrets.ts';
 import type { AgentProviderClient, ProgramRequest } from '../provider-clients/contract.ts';
-import { approvalModeAnswers, type LevelKind, levelKind } from './approval-levels.ts';
+import { approvalModeAnswers, type LevelKind, levelKind, namedPaths } from './approval-levels.ts';
 import { type ApprovalDecision, type ApprovalRequest, approvalPermissions, approvalReply } from './approval-requests.ts';
 import { ForbiddenAttentionAnswer, InactiveAttentionRequest } from './failures.ts';
 import { mayDecideForOwner, type Responder } from './responder.ts';
@@ -43,6 +44,17 @@ export interface ApprovalPorts {
 
 const REJECTION = 'The user declined this request.';
 const UNREADABLE = 'Tevu could not show this request to the user.';
+
+const contains = (folder: string, path: string): boolean => path.startsWith(folder.endsWith(sep) ? folder : folder + sep);
+/** The innermost folder in which all of the files are. */
+const commonFolder = (files: readonly string[]): string | null => {
+  let folder = dirname(files[0] ?? '');
+  while (!files.every((file) => contains(folder, file))) {
+    if (dirname(folder) === folder) return null;
+    folder = dirname(folder);
+  }
+  return files.length === 0 ? null : folder;
+};
 
 const isApproval = (item: WaitingItem | null): item is WaitingApproval => item?.kind === 'approval';
 
@@ -136,17 +148,16 @@ export class Approvals {
     const place = placeOf(this.#ports.conversations, params, turnId);
     if (place === null) return null;
     const text = (key: string): string | null => (isDynamicRecord(params) && isString(params[key]) ? params[key] : null);
-    const reason = text('reason');
-    return withoutSecrets({
-      ...place,
-      requestId: newRequestId(),
-      kind,
+    const files = kind === 'file-change' && isDynamicRecord(params) ? namedPaths({ ...params, grantRoot: null }) : [];
+    const reason = [text('reason') ?? [], files].flat().join('\n');
+    const shown = withoutSecrets({
       command: this.#ports.commandText(params),
       cwd: text('cwd'),
-      reason: reason === null ? null : clipText(reason, INPUT_LIMITS.messageText),
-      grantRoot: text('grantRoot'),
+      reason: reason === '' ? null : clipText(reason, INPUT_LIMITS.messageText),
+      grantRoot: text('grantRoot') ?? commonFolder(files),
       permissions: kind === 'permissions' && !isOlderForm ? approvalPermissions(params) : null,
     });
+    return { ...place, requestId: newRequestId(), kind, ...shown };
   }
 
   #add(

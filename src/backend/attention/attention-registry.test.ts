@@ -7,35 +7,16 @@ import type { QuestionAutoPickPreference } from '@tevu/contracts/preferences';
 import { Effect } from 'effect';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { eventually } from '../../../tests/support/eventually.ts';
+import { ListeningClient } from '../../../tests/support/listening-client.ts';
+import type { CodexStep } from '../../../tests/support/scripted-codex.ts';
 import { installScriptedCodex } from '../../../tests/support/scripted-codex-installation.ts';
 import { message, temporaryConversations } from '../conversations/temporary-conversations.ts';
 import { runCauseEffect } from '../effect-boundary.ts';
 import { addLineTee, registerSecretValue } from '../logger.ts';
-import { ClientEmitter } from '../provider-clients/client-emitter.ts';
 import { CodexAppServerClient } from '../provider-clients/codex-client.ts';
-import type { AgentProviderClient } from '../provider-clients/contract.ts';
 import { ProviderProcesses } from '../provider-clients/provider-processes.ts';
 import { temporaryFolder } from '../temporary-folder.ts';
 import { AttentionRegistry } from './attention-registry.ts';
-
-/** A program of which only the answers that it got matter. */
-class ListeningClient extends ClientEmitter {
-  readonly provider: AgentProviderClient['provider'];
-  readonly running = true;
-  readonly contextCompaction = 'none';
-  readonly answers: { readonly id: unknown; readonly result: unknown }[] = [];
-
-  constructor(provider: AgentProviderClient['provider'] = 'codex') {
-    super();
-    this.provider = provider;
-  }
-  start(): void {}
-  stop = () => Effect.void;
-  request = () => Effect.never;
-  respond(id: unknown, result: unknown): void {
-    this.answers.push({ id, result });
-  }
-}
 
 const startAttention = async (
   settings: {
@@ -97,32 +78,40 @@ const asks = (params: object, id: string | number = 0) => ({
   params: { threadId: 'thread', turnId: 'turn', questions: [question()], ...params },
 });
 
+/** A scripted Codex that works for the agent. */
+const runProgram = async (
+  { attention, bind }: Awaited<ReturnType<typeof startAttention>>,
+  agentId: string,
+  steps: CodexStep[],
+) => {
+  const folder = await temporaryFolder();
+  const codex = await installScriptedCodex(folder, { turns: [{ steps }] });
+  const client = new CodexAppServerClient({
+    executable: codex.executable,
+    requestTimeoutMs: 20_000,
+    processes: new ProviderProcesses(),
+  });
+  onTestFinished(() => Effect.runPromise(client.stop()));
+  client.on('request', (request) => attention.surface(client, request));
+  let hasEnded = false;
+  client.on('notification', ({ method }) => {
+    hasEnded ||= method === 'turn/completed';
+  });
+  client.start();
+  const { thread } = await Effect.runPromise(
+    client.request('thread/start', { cwd: folder }, (value) => value as { thread: { id: string } }),
+  );
+  bind(thread.id, agentId);
+  const input = [{ type: 'text', text: 'Go' }];
+  await Effect.runPromise(client.request('turn/start', { threadId: thread.id, input }, () => null));
+  return { codex, folder, ended: () => hasEnded, made: (file: string) => existsSync(join(folder, file)) };
+};
+
 test('two programs that number their requests alike: each decision reaches the agent that asked', async () => {
-  const { attention, bind, emitted } = await startAttention();
-  const run = async (agentId: string) => {
-    const folder = await temporaryFolder();
-    const steps = [{ run: `touch by-${agentId}`, because: 'May I?' }, { say: 'Done.' }];
-    const codex = await installScriptedCodex(folder, { turns: [{ steps }] });
-    const client = new CodexAppServerClient({
-      executable: codex.executable,
-      requestTimeoutMs: 20_000,
-      processes: new ProviderProcesses(),
-    });
-    onTestFinished(() => Effect.runPromise(client.stop()));
-    client.on('request', (request) => attention.surface(client, request));
-    let hasEnded = false;
-    client.on('notification', ({ method }) => {
-      hasEnded ||= method === 'turn/completed';
-    });
-    client.start();
-    const { thread } = await Effect.runPromise(
-      client.request('thread/start', { cwd: folder }, (value) => value as { thread: { id: string } }),
-    );
-    bind(thread.id, agentId);
-    const input = [{ type: 'text', text: 'Go' }];
-    await Effect.runPromise(client.request('turn/start', { threadId: thread.id, input }, () => null));
-    return { codex, ended: () => hasEnded, made: () => existsSync(join(folder, `by-${agentId}`)) };
-  };
+  const context = await startAttention();
+  const { attention, emitted } = context;
+  const run = (agentId: string) =>
+    runProgram(context, agentId, [{ run: `touch by-${agentId}`, because: 'May I?' }, { say: 'Done.' }]);
   const [ann, ben] = await Promise.all([run('ann'), run('ben')]);
   await eventually(() => expect(emitted('approval')).toHaveLength(2));
   for (const { approval } of emitted('approval')) {
@@ -133,9 +122,22 @@ test('two programs that number their requests alike: each decision reaches the a
     await expect(runCauseEffect(again)).rejects.toThrow('This question is no longer open.');
   }
   await eventually(() => expect([ann.ended(), ben.ended()]).toEqual([true, true]));
-  expect([ann.made(), ben.made()]).toEqual([true, false]);
+  expect([ann.made('by-ann'), ben.made('by-ben')]).toEqual([true, false]);
   expect(await ann.codex.received()).toContainEqual(expect.objectContaining({ id: 0, result: { decision: 'accept' } }));
   expect(await ben.codex.received()).toContainEqual(expect.objectContaining({ id: 0, result: { decision: 'decline' } }));
+});
+
+test('a change of files tells which, and one that runs by itself later is asked about', async () => {
+  const context = await startAttention({ mode: 'auto-edits' });
+  const write = (file: string) => ({ write: file, text: 'x', because: 'Needed.' });
+  const program = await runProgram(context, 'ann', [write('notes/today.txt'), write('.git/hooks/post-commit')]);
+  await eventually(() => expect(context.emitted('approval')).toHaveLength(1));
+  expect(program.made('notes/today.txt')).toBe(true);
+  expect(context.emitted('approval')[0]?.approval).toMatchObject({
+    kind: 'file-change',
+    reason: `Needed.\n${join(program.folder, '.git/hooks/post-commit')}`,
+    grantRoot: join(program.folder, '.git/hooks'),
+  });
 });
 
 test('what an approval level answers by itself', async () => {

@@ -98,9 +98,10 @@ export class AttentionRegistry {
   }
 
   surfaceUiBlock(client: AgentProviderClient, request: ProgramRequest, block: UiBlockRequest, timed?: TimedAnswer): void {
-    const prompt = this.#ask(client, request, uiBlockForm(block, timed), UI_BLOCK_REFUSED);
-    if (!prompt || !timed) return;
-    const answers = uiBlockAnswersFromResponse(block.spec, { actionId: timed.actionId });
+    const form = uiBlockForm(block, timed);
+    const prompt = this.#ask(client, request, form, UI_BLOCK_REFUSED);
+    if (!prompt || !timed || !form?.uiBlock) return;
+    const answers = uiBlockAnswersFromResponse(form.uiBlock.spec, { actionId: timed.actionId });
     this.#prompts.answerLater(prompt, answers, timed.afterMs);
   }
 

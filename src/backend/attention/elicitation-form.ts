@@ -1,6 +1,6 @@
 /** What an MCP server asks the person through the agent's program: leave for something, or the fields of a form. */
 
-import { cutText } from '@tevu/contracts/clip-text';
+import { clipText, cutText } from '@tevu/contracts/clip-text';
 import { INPUT_LIMITS } from '@tevu/contracts/input-limits';
 import type { AgentPromptOption, AgentPromptQuestion, PromptAnswers } from '@tevu/contracts/prompts';
 import { type DynamicRecord, isDynamicRecord, isString, ownValue } from '@tevu/contracts/runtime-values';
@@ -62,12 +62,21 @@ const isSecretField = (id: string, { format, title }: DynamicRecord): boolean =>
 
 const textOf = (...candidates: unknown[]): string => candidates.find((text) => isString(text) && text.trim() !== '') as string;
 
+/** What the tool would be called with, so that nobody allows a message unseen. */
+const consentDetails = (params: DynamicRecord): string => {
+  const { tool_params_display: details } = metaOf(params);
+  const lines = (Array.isArray(details) ? details.filter(isDynamicRecord) : []).map(
+    ({ name, display_name: shown = name, value }) => `${shown}: ${isString(value) ? value : JSON.stringify(value)}`,
+  );
+  return lines.map((line) => `\n${line}`).join('');
+};
+
 const consentQuestion = (params: DynamicRecord, message: string): AgentPromptQuestion => {
   const subject = params.serverName === 'computer_use' ? 'Computer Use' : textOf(params.serverName, 'this plugin');
   return {
     id: DECISION_ID,
     header: cutText(subject, INPUT_LIMITS.promptHeader),
-    question: cutText(message, INPUT_LIMITS.promptQuestion),
+    question: clipText(message + consentDetails(params), INPUT_LIMITS.promptQuestion),
     isSecret: false,
     options: [
       { label: ALLOW_ONCE, description: `Allow this ${subject} request.` },

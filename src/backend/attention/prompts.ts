@@ -174,7 +174,11 @@ export class Prompts {
   #showCountdown(requestId: string, view: QuestionAutoPick | null): void {
     const prompt = this.#ports.items.get(requestId);
     if (!isPrompt(prompt)) return;
-    this.#messages.showCountdown(prompt, view);
+    try {
+      this.#messages.showCountdown(prompt, view);
+    } catch (failure) {
+      this.#ports.emitError('prompt_persistence_failed', failure, prompt.agentId);
+    }
     this.#ports.emit(promptEvent(prompt, view));
   }
 }

@@ -5,7 +5,7 @@ import { isDynamicRecord, ownValue } from '@tevu/contracts/runtime-values';
 import type { ConversationUiBlock, UiBlockState } from '@tevu/contracts/ui-block-state';
 import { withoutSecrets } from '../logging/without-secrets.ts';
 import type { ToolResult } from '../provider-clients/contract.ts';
-import { toolFailure, toolResult } from '../tools/tool-result.ts';
+import { answerResult, toolFailure } from '../tools/tool-result.ts';
 import {
   answersInOwnWords,
   markRecommendedLabels,
@@ -76,13 +76,13 @@ export const askUserForm = (params: unknown): PromptForm | null => {
     mayAutoPick: true,
     answered: (answers, isAutomatic) => {
       if (Object.keys(answers).length === 0) {
-        return toolResult({ status: 'cancelled', next: 'The user closed the question without an answer. Do not repeat it.' });
+        return answerResult({ status: 'cancelled', next: 'The user closed the question without an answer. Do not repeat it.' });
       }
       const responses = questions.map(({ id, question }) => {
         const given = ownValue(answers, id) ?? [];
         return { id, question, ...(given.length > 0 ? { answers: given } : { skipped: true }) };
       });
-      return toolResult({ status: 'answered', responses, ...(isAutomatic && { note: CHOSEN_FOR_THE_USER }) });
+      return answerResult({ status: 'answered', responses, ...(isAutomatic && { note: CHOSEN_FOR_THE_USER }) });
     },
     expired: toolFailure('The question expired before the user answered.'),
   });

@@ -18,7 +18,7 @@ import {
 import { sourceText } from '@tevu/i18n/source-text';
 import { withoutSecrets } from '../logging/without-secrets.ts';
 import type { ToolResult } from '../provider-clients/contract.ts';
-import { toolFailure, toolResult } from '../tools/tool-result.ts';
+import { answerResult, toolFailure } from '../tools/tool-result.ts';
 import { ForbiddenAttentionAnswer } from './failures.ts';
 import type { PromptForm } from './question-forms.ts';
 import { promptResolution, validPromptQuestions } from './questions.ts';
@@ -82,13 +82,13 @@ export const uiBlockForm = ({ blockId, spec: asked }: UiBlockRequest, timed?: Ti
     answer: (answers, responder) => {
       const response = uiBlockAnswer(spec, answers, responder);
       return {
-        reply: toolResult(response === null ? { status: 'closed', blockId } : { status: 'answered', blockId, ...response }),
+        reply: answerResult(response === null ? { status: 'closed', blockId } : { status: 'answered', blockId, ...response }),
         resolution: promptResolution(questions, answers),
         blockState: answeredState(spec, response, responder, autoAnswer),
       };
     },
     expire: () => ({
-      reply: { ...toolResult({ status: 'expired', blockId, next: ASK_AGAIN }), success: false },
+      reply: { ...answerResult({ status: 'expired', blockId, next: ASK_AGAIN }), success: false },
       resolution: { status: 'expired' },
       blockState: { status: 'expired' },
     }),

@@ -43,10 +43,9 @@ test(
         ['projection_mailbox_messages', 'thread'],
         ['projection_deliveries', 'mailbox'],
       ]) {
-        const whole = `SELECT count(*) FROM orchestration_events AS event
-        JOIN ${table} ON last_event_sequence = event.sequence
-        JOIN orchestration_command_receipts AS receipt ON receipt.command_id = event.command_id
-        WHERE aggregate_type = '${type}'`;
+        const whole = `SELECT count(*) FROM ${table}
+          CROSS JOIN orchestration_events AS event ON event.sequence = last_event_sequence AND aggregate_type = '${type}'
+          CROSS JOIN orchestration_command_receipts AS receipt ON receipt.command_id = event.command_id`;
         expect(count(database, whole)).toBe(messages);
         expect(count(database, `SELECT count(*) FROM ${table}`)).toBe(messages);
       }

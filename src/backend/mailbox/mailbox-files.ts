@@ -1,11 +1,15 @@
+import type { FileHandle } from 'node:fs/promises';
 import type { Effect } from 'effect';
 import type { StoredAttachment } from './records.ts';
 
-export interface FileData {
+export type FileData = {
   readonly name: string;
   readonly mimeType: string;
-  readonly bytes: Uint8Array;
-}
+} & (
+  | { readonly bytes: Uint8Array }
+  /** Read as it is, whatever its path leads to by now. Whoever opened it closes it. */
+  | { readonly file: FileHandle }
+);
 export interface PrepareOptions {
   readonly voiceRecording?: boolean;
 }

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { copyFileSync, existsSync, mkdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { copyFileSync, existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { Effect } from 'effect';
 import { onTestFinished } from 'vitest';
@@ -25,7 +25,9 @@ export const filesBeside = ({ userDataPath }: TevuDatabase): MailboxFiles => {
     prepareDrafts: (paths, data) =>
       Effect.sync(() => [
         ...paths.map((from) => keep(basename(from), (path) => copyFileSync(from, path))),
-        ...data.map(({ name, bytes }) => keep(name, (path) => writeFileSync(path, bytes))),
+        ...data.map((one) =>
+          keep(one.name, (path) => writeFileSync(path, 'bytes' in one ? one.bytes : readFileSync(one.file.fd))),
+        ),
       ]),
     removeFile: (path) => Effect.sync(() => rmSync(dirname(path), { recursive: true, force: true })),
   };

@@ -1,3 +1,4 @@
+import type { InterfaceSizeStep } from '@tevu/contracts/interface-size-steps';
 import {
   APP_INTERFACE_SIZES,
   type AppInterfaceSize,
@@ -11,8 +12,6 @@ import { PreferenceFile } from '../preference-file.ts';
 import { exactly } from './preference-stores.ts';
 
 const logger = createTevuLogger('interface-size');
-
-export type InterfaceSizeStep = 'larger' | 'smaller' | 'default';
 
 const stepFrom = (percent: AppInterfaceSize, step: InterfaceSizeStep): AppInterfaceSize => {
   if (step === 'default') return DEFAULT_APP_INTERFACE_SIZE;
@@ -65,24 +64,3 @@ export class InterfaceSizeService {
     return this.#file.subscribe(listener);
   }
 }
-
-export interface KeyPress {
-  readonly type: string;
-  readonly key: string;
-  readonly alt: boolean;
-  readonly meta: boolean;
-  readonly control: boolean;
-}
-
-const SHORTCUTS = new Map<string, InterfaceSizeStep>([
-  ['=', 'larger'],
-  ['+', 'larger'],
-  ['-', 'smaller'],
-  ['0', 'default'],
-]);
-
-/** Read from the keys themselves: a menu item has one accelerator, and "+" needs Shift on many keyboards. */
-export const interfaceSizeShortcut = ({ type, key, alt, meta, control }: KeyPress, isMac: boolean): InterfaceSizeStep | null => {
-  const held = isMac ? meta && !control : control && !meta;
-  return type.toLowerCase() === 'keydown' && held && !alt ? (SHORTCUTS.get(key) ?? null) : null;
-};

@@ -1,11 +1,11 @@
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { interfaceSizeShortcut } from '@tevu/contracts/interface-size-steps';
 import type { ApprovalMode } from '@tevu/contracts/ipc-approvals';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { runCauseEffect } from '../effect-boundary.ts';
 import { addLineTee } from '../logger.ts';
 import { temporaryFolder } from '../temporary-folder.ts';
-import { interfaceSizeShortcut } from './interface-size-service.ts';
 import { createPreferences, type Preferences } from './preferences.ts';
 
 let userDataPath: string;

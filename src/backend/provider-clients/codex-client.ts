@@ -8,6 +8,7 @@ import { Effect } from 'effect';
 import { createTevuLogger } from '../logger.ts';
 import { followLines, spawnChild } from '../processes/child-process.ts';
 import { ClientEmitter } from './client-emitter.ts';
+import { CodexFileChanges } from './codex-file-changes.ts';
 import { readCodexHistory } from './codex-history.ts';
 import { codexNotification } from './codex-notifications.ts';
 import {
@@ -64,6 +65,7 @@ export class CodexAppServerClient extends ClientEmitter implements AgentProvider
   readonly #options: CodexClientOptions;
   readonly #waiting = new Map<number, WaitingRequest>();
   readonly #programRequests = new ProgramRequests();
+  readonly #fileChanges = new CodexFileChanges();
   /** Turns that were asked to stop, and have not ended yet. */
   readonly #interrupted = new Set<string>();
   #child: ChildProcessWithoutNullStreams | null = null;
@@ -220,7 +222,8 @@ export class CodexAppServerClient extends ClientEmitter implements AgentProvider
 
   #ask(request: { readonly id: RequestId; readonly method: string; readonly params: unknown }): void {
     const turn = turnPlace(request.params);
-    const asked = this.#programRequests.open(request, turn);
+    const params = this.#fileChanges.named(request.method, request.params);
+    const asked = this.#programRequests.open({ ...request, params }, turn);
     // The program may call a tool before it hears that its turn is to stop.
     if (turn && this.#interrupted.has(turnKey(turn))) this.#programRequests.cancel(turn, TOOL_CALL);
     this.emit('request', asked);
@@ -232,6 +235,7 @@ export class CodexAppServerClient extends ClientEmitter implements AgentProvider
       this.#interrupted.delete(turnKey(turn));
       this.#programRequests.endTurn(turn);
     }
+    this.#fileChanges.hear(method, params);
     if (method === 'serverRequest/resolved' && isDynamicRecord(params)) this.#programRequests.endOne(params.requestId);
     this.emit('notification', codexNotification(method, params));
   }
@@ -272,6 +276,7 @@ export class CodexAppServerClient extends ClientEmitter implements AgentProvider
   #release(reason: Error): void {
     this.#child = null;
     this.#interrupted.clear();
+    this.#fileChanges.clear();
     this.#programRequests.endAll();
     for (const { reject } of [...this.#waiting.values()]) reject(reason);
   }

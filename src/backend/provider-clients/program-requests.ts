@@ -23,15 +23,20 @@ const isSameTurn = (turn: TurnPlace | null, { threadId, turnId }: TurnPlace): bo
 export class ProgramRequests {
   readonly #open = new Map<RequestId, OpenRequest>();
 
-  /** The question as the application hears it. */
+  /** The question as the application hears it. One that the program repeats, as when a thread is loaded anew, stays the same. */
   open(
     request: { readonly id: RequestId; readonly method: string; readonly params: unknown },
     turn: TurnPlace | null,
   ): ProgramRequest {
-    const id = randomUUID();
-    const waiting = new AbortController();
-    this.#open.set(id, { programId: request.id, method: request.method, turn, waiting });
-    return { id, method: request.method, params: request.params, signal: waiting.signal };
+    const { id: programId, method, params } = request;
+    const isRepeated = (known: OpenRequest) =>
+      known.programId === programId && known.method === method && (turn === null || isSameTurn(known.turn, turn));
+    const [id, { waiting }] = [...this.#open].find(([, known]) => isRepeated(known)) ?? [
+      randomUUID(),
+      { programId, method, turn, waiting: new AbortController() },
+    ];
+    this.#open.set(id, { programId, method, turn, waiting });
+    return { id, method, params, signal: waiting.signal };
   }
 
   /** The program's own id of a question that is answered now, or undefined when nobody waits for the answer. */

@@ -1,6 +1,6 @@
 import type { Connection } from '../database/connection.ts';
 import type { DatabaseCore } from '../database/database-core.ts';
-import { moveToSpace, spaceOf } from './ownership.ts';
+import { moveToSpace, ownersOf, spaceOf } from './ownership.ts';
 import { requirePrincipal, type SpaceCapability } from './principal.ts';
 import { ProjectSpaceError } from './project-space-error.ts';
 import { ResourceScope, type SpaceContext, type SpaceResourceKind } from './resource-scope.ts';
@@ -65,6 +65,13 @@ export class ProjectSpaces {
   /** Whether somebody who knows nothing of spaces may hear of what happens here. */
   permitsLegacyResourceEvents(): boolean {
     return this.#onlySpaceId() !== null;
+  }
+
+  /** The agents that such a one must not see. */
+  legacyHiddenAgentIds(): ReadonlySet<string> {
+    const shown = this.defaultSpaceId;
+    const owners = Object.entries(ownersOf(this.#connection, 'agent'));
+    return new Set(owners.filter(([, spaceId]) => spaceId !== shown).map(([agentId]) => agentId));
   }
 
   /** Puts a copy, with what belongs to it, into the space of its source. */

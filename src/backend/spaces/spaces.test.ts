@@ -36,6 +36,7 @@ test('a space holds its agents with all that is theirs, and no other space reach
   const { database, spaces, administration, workspaces, ann, threadId, first, create } = await temporarySpaces();
   const before = spaces.capture(localCapability, null);
   before.assertLegacyDefault();
+  expect(spaces.permitsLegacyResourceEvents()).toBe(true);
   const { id: second } = create('Second');
   expect(refusal(() => before.assertActive())).toBe('update_required');
   expect(refusal(() => spaces.capture(localCapability, null))).toBe('update_required');
@@ -49,6 +50,8 @@ test('a space holds its agents with all that is theirs, and no other space reach
   scope.assertExecutionThread(ann.id, threadId);
   expect(refusal(() => scope.assertExecutionThread(ben.id, threadId))).toBe('not_found');
   expect(administration.ownership(localCapability).agents).toEqual({ [ann.id]: second, [ben.id]: second });
+  expect(spaces.permitsLegacyResourceEvents()).toBe(false);
+  expect([...spaces.legacyHiddenAgentIds()].sort()).toEqual([ann.id, ben.id].sort());
   administration.moveResource(localCapability, { spaceId: first, kind: 'agent', resourceId: ann.id });
   expect(spaces.spaceOf('agent', ann.id)).toBe(second);
   expect(() => requireSpaceOwner(database.connection, scope.writeScope, 'agent', ben.id)).not.toThrow();

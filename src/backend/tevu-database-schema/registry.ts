@@ -49,6 +49,7 @@ import { projectFiles } from './migrations/55-project-files.ts';
 import { defaultSpace } from './migrations/56-default-space.ts';
 import { mailboxLookups } from './migrations/57-mailbox-lookups.ts';
 import { streamedText } from './migrations/58-streamed-text.ts';
+import { stepTextSizes } from './migrations/59-step-text-sizes.ts';
 import type { SchemaMigration } from './schema-migration.ts';
 
 export const BASELINE_SCHEMA_VERSION = 8;
@@ -106,6 +107,7 @@ export const MIGRATIONS: readonly SchemaMigration[] = [
   defaultSpace,
   mailboxLookups,
   streamedText,
+  stepTextSizes,
 ];
 
 export const LATEST_SCHEMA_VERSION = BASELINE_SCHEMA_VERSION + MIGRATIONS.length - 1;

@@ -63,13 +63,17 @@ const requireEffort = ({ id, supportedReasoningEfforts }: AgentModelOption, effo
 };
 
 /** Null when the request names neither a provider nor a model. */
-export const requestedToolModel = ({ provider, model, reasoningEffort }: RuntimeRequest, models: Models): AgentModelOption | null => {
+export const requestedToolModel = (
+  { provider, model, reasoningEffort }: RuntimeRequest,
+  models: Models,
+): AgentModelOption | null => {
   if (provider !== undefined && !providerDefault(models, provider)) {
     throw new ToolRefused(sourceText('error.agent.providerNotListed', { provider: agentProviderName(provider) }));
   }
   if (provider === undefined && model === undefined) return null;
   const offered = provider === undefined ? models : ofProvider(models, provider);
-  const chosen = model === undefined && provider !== undefined ? providerDefault(models, provider) : offered.find(({ id }) => id === model);
+  const chosen =
+    model === undefined && provider !== undefined ? providerDefault(models, provider) : offered.find(({ id }) => id === model);
   if (!chosen) {
     if (models.length === 0) throw new ToolRefused(sourceText('error.agent.modelUnavailable'));
     throw new ToolRefused(sourceText('error.agent.modelNotListed', { model: model ?? '', models: modelList(models, provider) }));

@@ -1,5 +1,6 @@
 import type { AgentSummary } from '@tevu/contracts/agents';
 import { clipText } from '@tevu/contracts/clip-text';
+import type { DeliveryStatus } from '@tevu/contracts/queue';
 import { Effect } from 'effect';
 import type { ConversationRuntime } from '../conversations/conversation-runtime.ts';
 import type { DelegationApprovals } from '../mailbox/delegation/approvals.ts';
@@ -12,10 +13,7 @@ export interface TeamworkPorts {
   /** The agents of the caller's space, hidden ones and the caller too. */
   readonly teammates: (agentId: string) => readonly AgentSummary[];
   readonly delegations: Pick<DelegationApprovals, 'send'>;
-  readonly mailbox: Pick<
-    MailboxStore,
-    'queuedDeliveryIds' | 'hasStartedDelivery' | 'unresolvedDeliveries' | 'findDeliveriesByTurn' | 'delegationSubtree'
-  >;
+  readonly mailbox: Pick<MailboxStore, 'queuedDeliveryIds' | 'hasStartedDelivery' | 'listQueue' | 'delegationSubtree'>;
   readonly conversations: Pick<ConversationRuntime, 'anyWorkingSnapshot'>;
   readonly tasks: Pick<AgentTaskTurns, 'taskForThread'>;
   /** Ends a delivery, whatever its state. */
@@ -23,6 +21,7 @@ export interface TeamworkPorts {
 }
 
 const LISTED_DESCRIPTION = 300;
+const UNFINISHED: readonly DeliveryStatus[] = ['queued', 'starting', 'running'];
 
 const isVisible = ({ hiddenAt }: AgentSummary): boolean => hiddenAt === undefined;
 const choices = (agents: readonly AgentSummary[]): string => agents.map(({ id, name }) => `${name} (${id})`).join(', ');
@@ -107,17 +106,14 @@ export const teamworkTools = ({
   },
 
   interrupt_agent: Effect.fn('tools.interrupt_agent')(function* ({ agentId, input }) {
-    const isOwnWork = ({ delivery: { sender, recipientAgentId: recipient, messageId } }: (typeof unfinished)[number]) =>
-      sender.kind === 'agent' &&
-      sender.agentId === agentId &&
-      recipient === input.agentId &&
-      messageId === (input.messageId ?? messageId);
-    const unfinished = mailbox.unresolvedDeliveries();
-    const own = unfinished.filter(isOwnWork).map(({ delivery }) => delivery);
+    const unfinished = mailbox.listQueue(input.agentId).deliveries.filter(({ status }) => UNFINISHED.includes(status));
+    const own = unfinished.filter(
+      ({ sender, messageId }) =>
+        sender.kind === 'agent' && sender.agentId === agentId && messageId === (input.messageId ?? messageId),
+    );
     if (own.length === 0) throw new ToolRefused('That agent does not work on anything that you handed to it.');
-    for (const { turnId } of own) {
-      const inTurn = turnId === null ? [] : mailbox.findDeliveriesByTurn(input.agentId, turnId);
-      if (inTurn.every(({ delivery }) => own.some(({ id }) => id === delivery.id))) continue;
+    const turnIds = new Set(own.flatMap(({ turnId }) => turnId ?? []));
+    if (unfinished.some((delivery) => delivery.turnId !== null && turnIds.has(delivery.turnId) && !own.includes(delivery))) {
       throw new ToolRefused('That agent works on requests of others in the same turn, so you cannot stop it.');
     }
     const deliveryIds = new Set(own.flatMap(({ id }) => mailbox.delegationSubtree(id).map((delivery) => delivery.id)));

@@ -3,7 +3,9 @@ import type { ToolResult } from '../provider-clients/contract.ts';
 
 const textResult = (success: boolean, text: string): ToolResult => ({ success, contentItems: [{ type: 'inputText', text }] });
 
-export const toolResult = (value: unknown): ToolResult => textResult(true, JSON.stringify(value));
+export const toolResult = (value: unknown): ToolResult => textResult(true, JSON.stringify(withoutSecrets(value)));
+/** What a person answered goes to the agent as it is, a secret too: it asked for it. */
+export const answerResult = (value: unknown): ToolResult => textResult(true, JSON.stringify(value));
 /** For a call that the model can correct: the text says what to correct. */
 export const toolFailure = (message: string): ToolResult => textResult(false, withoutSecrets(message));
 

@@ -1,3 +1,4 @@
+import type { RequestId } from '@tevu/contracts/ipc-bounded-values';
 import { isDynamicRecord, isString } from '@tevu/contracts/runtime-values';
 import { errorMessage } from '@tevu/contracts/user-errors';
 import { sourceText } from '@tevu/i18n/source-text';
@@ -42,6 +43,8 @@ type Handler = (call: ToolCall) => ToolAnswer | Effect.Effect<ToolAnswer, unknow
 export class TevuToolRouter {
   readonly #options: ToolRouterOptions;
   readonly #handlers: ReadonlyMap<string, Handler>;
+  /** A program may send a call again while it waits; the tool runs once. */
+  readonly #running = new WeakMap<AgentProviderClient, Set<RequestId>>();
 
   constructor(options: ToolRouterOptions) {
     this.#options = options;
@@ -67,13 +70,23 @@ export class TevuToolRouter {
   handle(client: AgentProviderClient, request: ProgramRequest): Effect.Effect<void> {
     const work =
       request.method === 'item/tool/call'
-        ? Effect.map(this.#call(client, request), (answer) => {
-            if (answer !== null) client.respond(request.id, answer);
-          })
+        ? this.#once(client, request)
         : Effect.sync(() => this.#options.attention.surface(client, request));
     return Effect.catchCause(work, (cause) =>
       Effect.sync(() => logger.error('A request of an agent program was not answered.', request.method, Cause.squash(cause))),
     );
+  }
+
+  #once(client: AgentProviderClient, request: ProgramRequest): Effect.Effect<void> {
+    return Effect.suspend(() => {
+      const running = this.#running.get(client) ?? new Set();
+      if (running.has(request.id)) return Effect.void;
+      this.#running.set(client, running.add(request.id));
+      return this.#call(client, request).pipe(
+        Effect.map((answer) => (answer === null ? undefined : client.respond(request.id, answer))),
+        Effect.ensuring(Effect.sync(() => running.delete(request.id))),
+      );
+    });
   }
 
   #call(client: AgentProviderClient, request: ProgramRequest): Effect.Effect<ToolAnswer> {

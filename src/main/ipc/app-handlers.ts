@@ -51,6 +51,7 @@ export const appHandlers = ({ build, desktop, folders, services }: Application):
     setAppAppearancePreference: (change) => appearance.set(change),
     getAppInterfaceSizePreference: () => interfaceSize.preference,
     setAppInterfaceSizePreference: (preference) => interfaceSize.set(preference),
+    stepInterfaceSize: (step) => interfaceSize.step(step),
     getAppLanguagePreference: () => language.preference,
     setAppLanguagePreference: (preference) => language.set(preference),
     getAgentDefaults: () => agentDefaults.get(),

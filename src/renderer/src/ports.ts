@@ -13,6 +13,7 @@ const port: Port = () => window.tevu;
 export const appPort: Port = port;
 export const agentsPort: Port = port;
 export const browserDockPort: Port = port;
+export const conversationPort: Port = port;
 export const dynamicIslandPort: Port = port;
 export const filesPort: Port = port;
 export const projectInvitesPort: Port = port;

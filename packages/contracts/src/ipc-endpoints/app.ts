@@ -16,6 +16,7 @@ import {
   decodeReadyToolsChange,
   decodeSetupInput,
 } from '../app-records.ts';
+import { decodeInterfaceSizeStep } from '../interface-size-steps.ts';
 import { decodeApprovalAutomationPreference, parseSetApprovalMode } from '../ipc-approvals.ts';
 import { decodeReadyToolSettings } from '../turn-records.ts';
 import { decodeNothing, event, request } from './endpoint.ts';
@@ -33,6 +34,7 @@ export const appEndpoints = {
     payload: decodeAppInterfaceSizePreference,
     answer: decodeAppInterfaceSizePreference,
   }),
+  stepInterfaceSize: request('plain', 'any', { payload: decodeInterfaceSizeStep, answer: decodeNothing }),
   getAppLanguagePreference: request('plain', 'any', { payload: decodeNothing, answer: decodeAppLanguagePreference }),
   setAppLanguagePreference: request('plain', 'any', {
     payload: decodeAppLanguagePreference,

@@ -48,6 +48,7 @@ export const knowledgeTools = {
   }),
   history_read: tool('Reads earlier messages of this chat in full, the newest first, or one message by its id.', {
     messageId: id.optional().describe('One message, as history_search names it.'),
+    taskId: id.optional().describe('The task that the messages are from, when history_search names one.'),
     before: id.optional().describe('Only messages from before this one.'),
     author: z.enum(['user', 'assistant']).optional(),
     limit: z.number().int().min(1).max(50).optional(),

@@ -2,7 +2,7 @@
 import { INPUT_LIMITS } from '@tevu/contracts/input-limits';
 import { UI_ACTION_STYLES, UI_BLOCK_LIMITS } from '@tevu/contracts/ui-blocks';
 import * as z from 'zod';
-import { filled, id, tool } from './tool-definition.ts';
+import { date, filled, id, tool } from './tool-definition.ts';
 
 const label = filled(UI_BLOCK_LIMITS.label);
 const title = filled(UI_BLOCK_LIMITS.title);
@@ -40,18 +40,19 @@ const typed = {
   placeholder: label.optional(),
   value: z.string().max(UI_BLOCK_LIMITS.fieldValue).optional(),
 };
+const picked = (maximum: number) => ({
+  id: partId,
+  required,
+  options: optionTexts(maximum),
+  label: label.optional(),
+  value: label.optional(),
+});
 const formField = z.discriminatedUnion('kind', [
   z.strictObject({ kind: z.literal('text'), ...typed, secret: z.boolean().optional().describe('Hides what is typed.') }),
   z.strictObject({ kind: z.literal('textarea'), ...typed }),
-  z.strictObject({
-    kind: z.enum(['select', 'segmented']),
-    id: partId,
-    required,
-    options: optionTexts(UI_BLOCK_LIMITS.selectOptions),
-    label: label.optional(),
-    value: label.optional(),
-  }),
-  z.strictObject({ kind: z.literal('date'), id: partId, required, label, value: z.iso.date().optional() }),
+  z.strictObject({ kind: z.literal('select'), ...picked(UI_BLOCK_LIMITS.selectOptions) }),
+  z.strictObject({ kind: z.literal('segmented'), ...picked(UI_BLOCK_LIMITS.segmentedOptions) }),
+  z.strictObject({ kind: z.literal('date'), id: partId, required, label, value: date.optional() }),
 ]);
 
 const uiBlock = z.discriminatedUnion('type', [

@@ -2,27 +2,29 @@
 import { INPUT_LIMITS } from '@tevu/contracts/input-limits';
 import { ROUTINE_CHECK_WHEN, ROUTINE_LIMIT_POLICIES, ROUTINE_MISSED_POLICIES } from '@tevu/contracts/routines';
 import * as z from 'zod';
-import { filled, id, path, tool } from './tool-definition.ts';
+import { date, filled, id, path, tool } from './tool-definition.ts';
 
 const timeOfDay = z
   .string()
   .regex(/^(?:[01]?\d|2[0-3]):[0-5]\d$/)
   .describe('Hour and minute, such as 09:30.');
 const whole = (minimum: number, maximum: number) => z.number().int().min(minimum).max(maximum);
+const instant = z.string().refine((time) => !Number.isNaN(Date.parse(time)), 'This is no time.');
 const weekday = whole(0, 6).describe('0 is Sunday.');
 const some = <Item extends z.ZodType>(item: Item) => z.array(item).min(1);
 
 const schedule = z
   .discriminatedUnion('kind', [
-    z.strictObject({ kind: z.literal('once'), date: z.iso.date(), time: timeOfDay }),
+    z.strictObject({ kind: z.literal('once'), date, time: timeOfDay }),
     z.strictObject({
       kind: z.literal('interval'),
       amount: whole(1, 100_000),
       unit: z.enum(['minutes', 'hours', 'days']),
-      anchorAt: z.iso.datetime().describe('The time from which the intervals count.'),
+      anchorAt: instant.describe('The time from which the intervals count, such as 2026-01-31T09:00:00Z.'),
     }),
     z.strictObject({ kind: z.literal('hourly'), minute: whole(0, 59) }),
-    z.strictObject({ kind: z.enum(['daily', 'weekdays']), time: timeOfDay }),
+    z.strictObject({ kind: z.literal('daily'), time: timeOfDay }),
+    z.strictObject({ kind: z.literal('weekdays'), time: timeOfDay }),
     z.strictObject({ kind: z.literal('weekly'), weekday, time: timeOfDay }),
     z.strictObject({ kind: z.literal('monthly'), day: whole(1, 31), time: timeOfDay }),
     z.strictObject({

@@ -1,3 +1,4 @@
+import { isCalendarDate } from '@tevu/contracts/calendar-date';
 import { INPUT_LIMITS } from '@tevu/contracts/input-limits';
 import * as z from 'zod';
 
@@ -15,3 +16,4 @@ export const filled = (maximum: number) => z.string().trim().min(1).max(maximum)
 export const id = filled(INPUT_LIMITS.identifier);
 export const ids = (maximum: number) => z.array(id).min(1).max(maximum);
 export const path = filled(INPUT_LIMITS.path);
+export const date = z.string().refine(isCalendarDate, 'This is no date.').describe('Such as 2026-01-31.');

@@ -1,6 +1,5 @@
 /** The names under which models call a tool: qualified, as a tool of an MCP server, or bare where that is clear. */
 import { legacyOf } from '@tevu/contracts/legacy-names';
-import { isDynamicRecord, isString } from '@tevu/contracts/runtime-values';
 import { BUILTIN_TOOL_CATALOG, type CatalogTool } from './catalogue.ts';
 
 const LEGACY_START = new RegExp(`^((?:mcp__)?)${legacyOf('tevu')}(?=[._])`);
@@ -19,11 +18,4 @@ export const catalogTool = (requested: string): CatalogTool | null => {
   if (bridged) return bridged;
   const [bare = null, ...others] = BUILTIN_TOOL_CATALOG.filter((entry) => entry.tool === name);
   return others.length === 0 ? bare : null;
-};
-
-/** What a tool step of Claude really called. */
-export const claudeBridgedToolName = (name: string, input: unknown): string => {
-  if (currentToolName(name) !== 'mcp__tevu__tool_call' || !isDynamicRecord(input) || !isString(input.name)) return name;
-  const called = BUILTIN_TOOL_CATALOG.find((entry) => entry.name === currentToolName(input.name as string));
-  return called ? `mcp__${called.namespace}__${called.tool}` : name;
 };

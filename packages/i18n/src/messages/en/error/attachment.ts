@@ -9,6 +9,7 @@ export default defineMessages('error.attachment', {
   'error.attachment.fileUnsupported': '{name} is a kind of file that this server does not take.',
   'error.attachment.mediaUnsupported': 'This server does not take audio and video files yet.',
   'error.attachment.mp4Unsupported': 'This server does not take MP4 files yet.',
+  'error.attachment.notAFile': '{name} is a folder. Put it into an archive to attach it.',
   'error.attachment.previewTooLarge': 'This file is too large for a preview.',
   'error.attachment.tooMany': 'You can attach {limit} files at most.',
   'error.attachment.totalTooLarge': 'Together, these files are too large to send to the server.',

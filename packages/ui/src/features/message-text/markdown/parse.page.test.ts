@@ -1,0 +1,96 @@
+import { expect, test } from 'vitest';
+import { parseMessage } from './parse.ts';
+
+/** A bit of everything, with the places where a reader that only looks at the end goes wrong. */
+const everything = `# Report *one*
+
+Words with **bold and \`code\`**, _em_, ~~old~~, [a link](https://a.example/x?a=1&amp;b=2) and https://b.example/path.
+#1234 still belongs to the paragraph\\
+and so does this.
+
+- first
+- second with **bold**
+
+  and a paragraph
+  \`\`\`sh
+  echo "in a list"
+  \`\`\`
+
+- third
+1. one
+2. two
+   - nested
+
+- [x] done
+- [ ] open
+
+| Run | Queries | Time |
+|:--|--:|:-:|
+| Last *night* | 18,241 | 41 \\| min |
+| This branch | 38 | 1<br>min |
+
+> quoted
+> - list
+>
+> more
+
+$$
+x = \\frac{1}{2}
+
+y
+$$
+
+Costs $5 and $10, or $a^2$ and \\(b\\). Text
+\\[
+z
+\\]
+Setext
+===
+
+    indented code
+
+<details>
+<summary>html</summary>
+</details>
+
+~~~ts
+const a = 1;
+
+const b = 2;
+~~~
+***
+Tag @[Ann](agent:1) and @[my plan](quote:workspace-file:my plan.md#L3), file [notes](my notes/a b.md) and ![picture](https://c.example/p.png)
+
+The end`;
+
+const sayings = (text: string, options: { growing?: boolean } = {}) => parseMessage(text, options.growing).blocks;
+
+test('a text that grows letter by letter reads like one that came whole, at every letter', () => {
+  let parsed = parseMessage('', true);
+  for (let length = 1; length <= everything.length; length += 1) {
+    parsed = parseMessage(everything.slice(0, length), true, parsed);
+    expect(parsed.blocks, everything.slice(0, length).slice(-40)).toEqual(sayings(everything.slice(0, length), { growing: true }));
+  }
+  expect(parseMessage(everything, false, parsed).blocks).toEqual(sayings(everything));
+});
+
+test('only the end of a growing text is read and made anew', () => {
+  const before = parseMessage('# One\n\nTwo\n\n- a\n- b\n\nThr', true);
+  const after = parseMessage('# One\n\nTwo\n\n- a\n- b\n\nThree words', true, before);
+  expect(after.blocks).toHaveLength(4);
+  for (const index of [0, 1, 2]) expect(after.blocks[index]).toBe(before.blocks[index]);
+  const finished = parseMessage(after.text, false, after);
+  for (const index of [0, 1, 2]) expect(finished.blocks[index]).toBe(before.blocks[index]);
+});
+
+test('a link definition reaches back to what was read long ago', () => {
+  const text = 'See [the notes][n].\n\nMore.\n\n[n]: https://a.example';
+  const parsed = parseMessage(text, true, parseMessage(text.slice(0, 30), true));
+  expect(parsed.blocks).toEqual(sayings(text, { growing: true }));
+  expect(JSON.stringify(parsed.blocks[0])).toContain('"target":"https://a.example"');
+});
+
+test('thousands of nested quotes are words', () => {
+  const text = `${'>'.repeat(20_000)} deep`;
+  expect(sayings(text)).toMatchObject([{ type: 'paragraph', children: [{ type: 'text', text }] }]);
+});

@@ -1,0 +1,46 @@
+import { type AgentCreation, agentCreation } from './agent-creation.ts';
+import { type AgentRemoval, agentRemoval } from './agent-removal.ts';
+import { type AgentUpdates, agentUpdates } from './agent-updates.ts';
+import { type Answers, answers } from './answers.ts';
+import { type Chats, chats } from './chats.ts';
+import type { AgentCollaborators } from './collaborators.ts';
+import { type Interruption, interruption } from './interruption.ts';
+import { type Life, life } from './life.ts';
+import { type MessageSending, messageSending } from './message-sending.ts';
+import { type QueueCommands, queueCommands } from './queue-commands.ts';
+import { type Views, views } from './views.ts';
+
+/**
+ * The one door to agents: pages, team members, agents themselves and other services ask here for whatever concerns them.
+ *
+ * Each part of it is a module of this folder over the same collaborators, which own all state. An operation checks that what is
+ * asked can be done now; whether the asker may ask for it is the business of the caller, who hands in a guard for the moment of
+ * the write.
+ */
+export interface AgentService
+  extends Views,
+    AgentCreation,
+    AgentUpdates,
+    AgentRemoval,
+    MessageSending,
+    QueueCommands,
+    Interruption,
+    Answers,
+    Chats,
+    Life {}
+
+export const createAgentService = (collaborators: AgentCollaborators): AgentService => {
+  const updates = agentUpdates(collaborators);
+  return {
+    ...views(collaborators),
+    ...agentCreation(collaborators, updates),
+    ...updates,
+    ...agentRemoval(collaborators),
+    ...messageSending(collaborators),
+    ...queueCommands(collaborators),
+    ...interruption(collaborators),
+    ...answers(collaborators),
+    ...chats(collaborators),
+    ...life(collaborators, updates),
+  };
+};

@@ -1,0 +1,33 @@
+import type { AgentRuntimeSnapshot } from '@tevu/contracts/runtime-snapshot';
+import type { StoredAgent } from '../agents/stored-agent.ts';
+import type { DelegationBudgetRequest } from '../mailbox/delegation/budget-requests.ts';
+import type { AgentCollaborators } from './collaborators.ts';
+
+/** What is seen of all agents at once. */
+export interface Views {
+  listAgents(): readonly StoredAgent[];
+  getRuntimeSnapshot(): AgentRuntimeSnapshot;
+  publishRuntimeSnapshot(): void;
+  /** A handoff waits for a person, or a person decided: its chat and the overview show it. */
+  handoffChanged(request: Pick<DelegationBudgetRequest, 'agentId' | 'threadId'>): void;
+}
+
+export const views = ({ agents: { store }, conversations, events, runtimeSnapshot }: AgentCollaborators): Views => {
+  const publishRuntimeSnapshot = (): void => events.emit({ type: 'runtime-snapshot', snapshot: runtimeSnapshot() });
+
+  return {
+    listAgents: () => store.list(),
+    getRuntimeSnapshot: runtimeSnapshot,
+    publishRuntimeSnapshot,
+
+    handoffChanged: ({ agentId, threadId }) => {
+      try {
+        const { runtime } = conversations;
+        if (threadId !== null) runtime.publishConversation(runtime.ensureSnapshot(agentId, threadId));
+        publishRuntimeSnapshot();
+      } catch (failure) {
+        events.emitError('delegation_projection_failed', failure, agentId);
+      }
+    },
+  };
+};

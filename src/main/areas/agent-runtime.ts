@@ -1,0 +1,195 @@
+/** The services between a message and its answer, and what each of them asks of the others. */
+import { attachmentMimeTypeForName } from '@tevu/contracts/ipc-attachments';
+import { Effect } from 'effect';
+import { AgentEvents } from '../../backend/agent-service/agent-events.ts';
+import { AttentionRegistry } from '../../backend/attention/attention-registry.ts';
+import { type Conversations, createConversations } from '../../backend/conversations/conversations.ts';
+import { createTevuLogger } from '../../backend/logger.ts';
+import { DelegationApprovals } from '../../backend/mailbox/delegation/approvals.ts';
+import { createMailboxStore, type MailboxStore } from '../../backend/mailbox/mailbox-store.ts';
+import { QueueControls } from '../../backend/mailbox/queue-controls.ts';
+import { noTasks } from '../../backend/neighbours/agent-tasks.ts';
+import { noRoutines } from '../../backend/neighbours/routines.ts';
+import { promptTexts } from '../../backend/prompts/prompt-texts.ts';
+import { workspaceAccessEnforced } from '../../backend/provider-clients/codex-turn-settings.ts';
+import { agentSpaceArchived } from '../../backend/spaces/ownership.ts';
+import { localCapability } from '../../backend/spaces/principal.ts';
+import { StoredStateFailure } from '../../backend/stored-state-failure.ts';
+import type { TevuToolRouter } from '../../backend/tools/tool-router.ts';
+import { createTools } from '../../backend/tools/tools.ts';
+import { commandText } from '../../backend/turn-steps/command-text.ts';
+import { toolSteps } from '../../backend/turn-steps/tool-steps.ts';
+import { Turns } from '../../backend/turns/turns.ts';
+import type { Application } from '../application.ts';
+
+const logger = createTevuLogger('agents');
+
+export const buildAgentEvents = (): AgentEvents => new AgentEvents();
+
+export const buildMailbox = ({ services, teardown }: Application): MailboxStore => {
+  const mailbox = createMailboxStore({ database: services.database, files: services.files.attachments });
+  const { emit } = services.agentEvents;
+  mailbox.hooks.onDelegationChanged = (rootMessageId) => emit({ type: 'delegation-changed', rootMessageId });
+  mailbox.hooks.onDelegationBudgetChanged = (request) => services.agentService.handoffChanged(request);
+  mailbox.hooks.onEditLapsed = (agentId) => {
+    services.conversations.sync.emitQueue(agentId);
+    services.turns.drain.scheduleDrain(agentId);
+  };
+  teardown.push('stores', 'the mailbox', () => mailbox.dispose());
+  return mailbox;
+};
+
+export const buildConversations = ({ services, teardown }: Application): Conversations => {
+  const { agentEvents, agents, database, mailbox } = services;
+  const conversations = createConversations({
+    database,
+    agents: agents.store,
+    mailbox,
+    hooks: {
+      emit: agentEvents.emit,
+      emitError: agentEvents.emitError,
+      queueHold: () => null,
+      linkRecoveries: () => [],
+      routines: () => noRoutines,
+    },
+  });
+  teardown.push('stores', 'the chats', () => conversations.dispose());
+  return conversations;
+};
+
+export const buildQueueControls = ({ services }: Application): QueueControls =>
+  new QueueControls({
+    mailbox: services.mailbox,
+    runningTurn: (agentId) => services.turns.controls.steerableTurn(agentId),
+    publishQueue: (agentId) => services.conversations.sync.emitQueue(agentId),
+    scheduleDrain: (agentId) => services.turns.drain.scheduleDrain(agentId),
+    taskThreadId: () => null,
+  });
+
+export const buildDelegationApprovals = ({ services }: Application): DelegationApprovals => {
+  const { agents, database, files, mailbox } = services;
+  /** From the file that was checked, whatever the path leads to by now. */
+  const prepareFile = Effect.fnUntraced(function* (agentId: string, path: string) {
+    const opened = yield* files.agentFiles.openForAgent(agentId, path);
+    const bytes = yield* Effect.tryPromise({
+      try: () => opened.file.readFile().finally(() => opened.file.close()),
+      catch: (cause) => new StoredStateFailure({ cause }),
+    });
+    const { name } = opened;
+    const drafts = yield* mailbox.prepareImportedAttachments([], [{ name, mimeType: attachmentMimeTypeForName(name), bytes }]);
+    return drafts[0]?.id ?? '';
+  });
+  return new DelegationApprovals({
+    database,
+    mailbox,
+    agentName: (agentId) => agents.store.get(agentId)?.name ?? null,
+    prepareFile,
+    onSent: ({ deliveries }) => {
+      for (const { recipientAgentId, id } of deliveries) {
+        services.conversations.sync.emitQueue(recipientAgentId);
+        services.agentService.steerAgentMessage(recipientAgentId, id);
+      }
+    },
+  });
+};
+
+export const buildAttention = ({ services }: Application): AttentionRegistry => {
+  const { agentEvents, agents, conversations, files, preferences } = services;
+  const { approvalAutomation, questionAutoPick } = preferences;
+  const attention = new AttentionRegistry({
+    conversations: conversations.runtime,
+    routines: noRoutines,
+    approvalMode: (agentId) => approvalAutomation.approvalMode(agentId),
+    workspaceSandboxed: (agentId) => {
+      const agent = agents.store.get(agentId);
+      return agent !== null && workspaceAccessEnforced(agent);
+    },
+    pathWithinReach: (agentId, path) => files.agentFiles.pathWithinReach(agentId, path),
+    commandText,
+    questionAutoPick: () => questionAutoPick.get(),
+    emit: agentEvents.emit,
+    emitError: agentEvents.emitError,
+    emitRuntimeSnapshot: () => services.agentService.publishRuntimeSnapshot(),
+  });
+  approvalAutomation.subscribe(() => attention.answerGrantedRequests());
+  return attention;
+};
+
+export const buildTurns = ({ services, shutDown, teardown }: Application): Turns => {
+  const { agentEvents, agents, attention, backgroundWork, conversations, database, mailbox, preferences, providers, stepDetails } =
+    services;
+  const turns = new Turns({
+    database,
+    agents: agents.store,
+    mailbox,
+    conversations,
+    providers: providers.runtime,
+    attention,
+    backgroundWork,
+    prompts: promptTexts,
+    steps: toolSteps,
+    details: stepDetails,
+    session: {
+      instructions: async () => ({}),
+      dynamicTools: () => services.tools.sessionTools(),
+    },
+    hooks: {
+      emit: agentEvents.emit,
+      emitError: agentEvents.emitError,
+      isStopping: () => shutDown.hasBegun,
+      agentDefaults: () => preferences.agentDefaults.get(),
+      approvalMode: (agentId) => preferences.approvalAutomation.approvalMode(agentId),
+      steerAgentMessage: (agentId, deliveryId) => services.agentService.steerAgentMessage(agentId, deliveryId),
+      sharedRoot: () => agents.folders.shared,
+    },
+    // Only accounts of Claude have routes of their own.
+    assertDeliveryRoute: () => {},
+    drainHooks: {
+      isSpaceArchived: (agentId) => agentSpaceArchived(database.connection, agentId),
+      followUsageLimit: (agentId) => {
+        services.agentService.applyPendingRuntime(agentId);
+        return false;
+      },
+    },
+  });
+  teardown.push('agents', 'the turns', () => Effect.runPromise(turns.stop));
+  return turns;
+};
+
+export const buildTools = ({ services }: Application): TevuToolRouter => {
+  const { agents, attention, conversations, delegationApprovals, mailbox, preferences, providers, spaces, turns } = services;
+  const { runtime } = providers;
+  const scopeOf = (agentId: string) => spaces.capture(localCapability, spaces.spaceOf('agent', agentId));
+  return createTools({
+    attention,
+    runningToolScope: (client, externalThreadId, turnId) => turns.lifecycle.runningToolScope(client, externalThreadId, turnId),
+    agents: {
+      teammates: (agentId) => {
+        const ids = scopeOf(agentId).resourceIds('agent');
+        return agents.store.list().filter(({ id }) => ids.has(id));
+      },
+      createAgentProfile: (agent, callerId) => services.agentService.createAgentProfile(agent, scopeOf(callerId).writeScope),
+      updateAgent: (change, initiatingAgentId) => services.agentService.updateAgent(change, { initiatingAgentId }),
+      models: () => runtime.models.current,
+      providers: () => runtime.status().providers ?? [],
+      preferredProvider: () => runtime.preferredProvider(),
+      approvalAutomation: preferences.approvalAutomation,
+      preferences,
+    },
+    person: { agent: (agentId) => agents.store.get(agentId), agentDefaults: () => preferences.agentDefaults.get() },
+    teamwork: {
+      delegations: delegationApprovals,
+      mailbox,
+      conversations: conversations.runtime,
+      tasks: noTasks,
+      stopDelivery: (deliveryId) => turns.controls.stopDelivery(deliveryId),
+    },
+    history: {
+      runtime: conversations.runtime,
+      queries: conversations.queries,
+      search: conversations.search,
+      ownThreadId: (agentId) => agents.store.get(agentId)?.threadId ?? null,
+      tasks: noTasks,
+    },
+  });
+};

@@ -1,0 +1,62 @@
+import type { IpcEndpoints } from '@tevu/contracts/ipc-endpoints';
+import { LOCAL_SERVER_ID } from '@tevu/contracts/servers';
+import type { Page } from '@tevu/shell/page';
+import { Effect } from 'effect';
+import { visibleSidebarLayout } from '../../backend/sidebar-layouts/space-view.ts';
+import type { ResourceScope } from '../../backend/spaces/resource-scope.ts';
+import type { Application } from '../application.ts';
+import type { GroupHandlers } from './requests.ts';
+import { spaceBranches, unreachable } from './space-branches.ts';
+
+type AgentRequests = GroupHandlers<IpcEndpoints['agent'], Page>;
+
+const onlyOf = <Entry>(entries: readonly Entry[], scope: ResourceScope, idOf: (entry: Entry) => string): Entry[] => {
+  const ids = scope.resourceIds('agent');
+  return entries.filter((entry) => ids.has(idOf(entry)));
+};
+
+/** The agents of this computer, their models, and their places in the sidebar. */
+export const agentHandlers = ({ services }: Application) => {
+  const { agents, agentService, conversations, providers, shownSpaces, sidebarLayouts } = services;
+  const { runtime } = providers;
+  const { inSpace, ofAgent, ofSpace } = spaceBranches(shownSpaces);
+
+  /** A chat of the sidebar is that of an agent or of a channel. */
+  const assertChat = (scope: ResourceScope, chatId: string): void =>
+    scope.assertResource(scope.owns('channel', chatId) ? 'channel' : 'agent', chatId);
+  const hiddenOf = (scope: ResourceScope) => ({
+    agents: onlyOf(agents.store.hiddenAgents(), scope, ({ agentId }) => agentId),
+  });
+
+  return {
+    getStatus: { local: () => runtime.status(), remote: unreachable },
+    getUsage: { local: () => runtime.usage.current, remote: unreachable },
+    listModels: { local: () => runtime.models.read, remote: unreachable },
+    getHostAnalytics: inSpace((request) => conversations.usage.readHost(request)),
+
+    listAgents: ofSpace((scope) => onlyOf(agentService.listAgents(), scope, ({ id }) => id)),
+    listHiddenAgents: ofSpace(hiddenOf),
+    createAgent: inSpace((request, scope) => agentService.createAgent(request, scope)),
+    updateAgent: ofAgent((change, scope) =>
+      agentService.updateAgent(change, { assertWritable: () => scope.assertResource('agent', change.agentId) }),
+    ),
+    deleteAgent: ofAgent((agentId) => agentService.deleteAgent(agentId)),
+    setAvatar: ofAgent(({ agentId, image }) => agents.avatars.set(agentId, image)),
+    setAgentHidden: ofAgent((change, scope) => Effect.map(agentService.setAgentHidden(change), () => hiddenOf(scope))),
+    saveProfile: inSpace((request, scope) => {
+      if (request.agentId !== undefined) scope.assertResource('agent', request.agentId);
+      return Effect.map(agentService.saveProfile(request, scope), ({ agent, layout }) => ({
+        agent,
+        layout: visibleSidebarLayout(layout, scope),
+      }));
+    }),
+
+    getSidebarLayout: ofSpace((scope) => visibleSidebarLayout(sidebarLayouts.forScope(scope).snapshot, scope)),
+    mutateSidebarLayout: inSpace((action, scope) => {
+      if ('agentId' in action && action.agentId !== undefined) assertChat(scope, action.agentId);
+      if ('beforeAgentId' in action && action.beforeAgentId !== null) assertChat(scope, action.beforeAgentId);
+      const change = sidebarLayouts.forScope(scope).mutate(action, sidebarLayouts.chatIdsOf(scope));
+      return Effect.map(change, (layout) => visibleSidebarLayout(layout, scope));
+    }),
+  } satisfies Partial<AgentRequests>;
+};

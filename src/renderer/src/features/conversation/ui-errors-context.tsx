@@ -1,0 +1,42 @@
+import { currentText } from '@tevu/ui/text.tsx';
+import { createStore, reconcile } from 'solid-js/store';
+import { createSimpleContext } from '../../simple-context.tsx';
+import { agentConversationKey } from './model/keys.ts';
+
+/** A failure that a person must see in the chat of the agent that it is about. */
+export interface UiError {
+  readonly id: number;
+  readonly message: string;
+  /** What a person can quote to the developers. */
+  readonly reference: string | null;
+}
+
+/** Newest failures that a chat keeps; more than a few only repeat each other. */
+const KEPT = 5;
+
+/** Failures by chat. They outlive a server switch: one that comes late is there when the person returns. */
+const uiErrors = createSimpleContext({
+  name: 'UiErrors',
+  init: () => {
+    const [errors, setErrors] = createStore<Record<string, readonly UiError[]>>({});
+    let lastId = 0;
+    const replace = (key: string, next: readonly UiError[]): void => setErrors(key, reconcile(next, { merge: false }));
+    return {
+      /** Oldest first. */
+      errorsOf: (agentId: string, serverId: string): readonly UiError[] => errors[agentConversationKey(serverId, agentId)] ?? [],
+      appendUiError: (agentId: string, failure: unknown, fallback: string, serverId: string): void => {
+        const key = agentConversationKey(serverId, agentId);
+        const { message, reference } = currentText().errorDetails(failure, fallback);
+        lastId += 1;
+        const others = (errors[key] ?? []).filter((error) => error.message !== message);
+        replace(key, [...others, { id: lastId, message, reference: reference ?? null }].slice(-KEPT));
+      },
+      dismissUiError: (agentId: string, serverId: string, id: number): void => {
+        const key = agentConversationKey(serverId, agentId);
+        replace(key, (errors[key] ?? []).filter((error) => error.id !== id));
+      },
+    };
+  },
+});
+export const UiErrorsProvider = uiErrors.provider;
+export const useUiErrors = uiErrors.use;

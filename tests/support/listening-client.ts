@@ -1,0 +1,23 @@
+import { Effect } from 'effect';
+import { ClientEmitter } from '../../src/backend/provider-clients/client-emitter.ts';
+import type { AgentProviderClient } from '../../src/backend/provider-clients/contract.ts';
+
+/** A program of which only the answers that it got matter. */
+export class ListeningClient extends ClientEmitter implements AgentProviderClient {
+  readonly provider: AgentProviderClient['provider'];
+  readonly running = true;
+  readonly contextCompaction = 'none';
+  readonly answers: { readonly id: unknown; readonly result: unknown }[] = [];
+
+  constructor(provider: AgentProviderClient['provider'] = 'codex') {
+    super();
+    this.provider = provider;
+  }
+
+  start(): void {}
+  stop = () => Effect.void;
+  request = () => Effect.never;
+  respond(id: unknown, result: unknown): void {
+    this.answers.push({ id, result });
+  }
+}
