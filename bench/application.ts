@@ -17,10 +17,10 @@ const firstPaint = async (): Promise<number> => {
         `performance.timeOrigin + performance.getEntriesByName('first-contentful-paint')[0]?.startTime`,
       ),
     );
-    return (paintedAt - begin) / 1000;
+    // the sources changed since the last run, so this one also measured the build
+    return application.output.includes('Building') ? run() : (paintedAt - begin) / 1000;
   };
   try {
-    await run();
     return median([await run(), await run(), await run()]);
   } finally {
     await rm(userData, { recursive: true, force: true });

@@ -44,7 +44,14 @@ import { buildAgentService, registerAgentService } from './areas/agent-service.t
 import { buildAgents, registerAgents } from './areas/agents.ts';
 import { registerApplication } from './areas/application.ts';
 import { buildDatabase } from './areas/database.ts';
-import { buildBackgroundWork, buildFiles, buildGeneratedAttachments, buildStepDetails, type Files } from './areas/files.ts';
+import {
+  buildBackgroundWork,
+  buildFiles,
+  buildGeneratedAttachments,
+  buildStepDetails,
+  type Files,
+  registerFiles,
+} from './areas/files.ts';
 import { buildPerformanceTrace } from './areas/performance-trace.ts';
 import { buildPreferences, registerPreferences } from './areas/preferences.ts';
 import { buildProviderHooks, buildProviders, registerProviders } from './areas/providers.ts';
@@ -114,6 +121,7 @@ export const registrations: readonly ((application: Application) => void)[] = [
   registerAgents,
   registerAgentService,
   registerApplication,
+  registerFiles,
   registerPreferences,
   registerProviders,
   registerServers,

@@ -107,6 +107,7 @@ export const runApplication = (start: ApplicationStart): RunningApplication => {
   const open = async (): Promise<void> => {
     await runCauseEffect(application.services.preferences.load);
     await openDatabase(application);
+    await runCauseEffect(application.services.agentService.open);
     await keyringAnswered;
     for (const register of registrations) register(application);
     try {

@@ -17,6 +17,7 @@ interface Marker<Kind extends MarkerKind> {
 }
 export interface ChatTagReference extends Marker<ChatTagKind> {}
 export interface AttachmentReference extends Marker<'attachment'> {}
+export type InlineMarker = ChatTagReference | AttachmentReference;
 
 const PLAIN_NAME = String.raw`[^[\]\r\n]*`;
 const PLAIN_ID = String.raw`[^()\r\n]*`;
@@ -62,6 +63,8 @@ export const markerLength = (text: string, start = 0): number => {
   return MARKER_HERE.exec(text)?.[0].length ?? 0;
 };
 
+/** All markers of a text, in its order. */
+export const inlineMarkers = (text: string): InlineMarker[] => [...markers(text)] as InlineMarker[];
 export const chatTagReferences = (text: string): ChatTagReference[] => [...markers(text)].filter(isChatTagReference);
 export const attachmentReferences = (text: string): AttachmentReference[] => [...markers(text)].filter(isAttachmentReference);
 export const attachmentReferenceIds = (text: string): Set<string> => new Set(attachmentReferences(text).map(({ id }) => id));

@@ -1,5 +1,5 @@
-import type { AgentCreationRequest, PlacedAgent } from '@tevu/contracts/agent-requests';
 import type { SaveAgentProfile } from '@tevu/contracts/agent-profiles';
+import type { AgentCreationRequest, PlacedAgent } from '@tevu/contracts/agent-requests';
 import { Effect } from 'effect';
 import type { NewAgent } from '../agents/agent-workspaces.ts';
 import type { StoredAgent } from '../agents/stored-agent.ts';

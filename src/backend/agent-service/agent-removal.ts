@@ -2,7 +2,7 @@ import { sourceText } from '@tevu/i18n/source-text';
 import { Effect } from 'effect';
 import { createTevuLogger } from '../logger.ts';
 import type { AgentCollaborators } from './collaborators.ts';
-import { type AgentOperationFailed, AgentBusyError, rewrap, sync } from './failures.ts';
+import { AgentBusyError, type AgentOperationFailed, rewrap, sync } from './failures.ts';
 
 const logger = createTevuLogger('agent-removal');
 
@@ -11,14 +11,7 @@ export interface AgentRemoval {
   deleteAgent(agentId: string): Effect.Effect<void, AgentOperationFailed>;
 }
 
-export const agentRemoval = ({
-  agents,
-  conversations,
-  layouts,
-  mailbox,
-  providers,
-  turns,
-}: AgentCollaborators): AgentRemoval => {
+export const agentRemoval = ({ agents, conversations, layouts, mailbox, providers, turns }: AgentCollaborators): AgentRemoval => {
   const deleting = new Set<string>();
 
   const begin = (agentId: string) => {
@@ -43,9 +36,7 @@ export const agentRemoval = ({
     turns.forgetAgent(agentId);
     yield* layouts
       .removeAgent(agentId)
-      .pipe(
-        Effect.catch((failure) => Effect.sync(() => logger.warn('A deleted agent stayed in a sidebar layout.', failure))),
-      );
+      .pipe(Effect.catch((failure) => Effect.sync(() => logger.warn('A deleted agent stayed in a sidebar layout.', failure))));
   });
 
   return {

@@ -4,6 +4,7 @@ import { type AgentUpdates, agentUpdates } from './agent-updates.ts';
 import { type Answers, answers } from './answers.ts';
 import { type Chats, chats } from './chats.ts';
 import type { AgentCollaborators } from './collaborators.ts';
+import { type FailedTurns, failedTurns } from './failed-turns.ts';
 import { type Interruption, interruption } from './interruption.ts';
 import { type Life, life } from './life.ts';
 import { type MessageSending, messageSending } from './message-sending.ts';
@@ -27,16 +28,22 @@ export interface AgentService
     Interruption,
     Answers,
     Chats,
+    FailedTurns,
     Life {}
 
 export const createAgentService = (collaborators: AgentCollaborators): AgentService => {
   const updates = agentUpdates(collaborators);
+  const { currentFailures, ...failures } = failedTurns(collaborators);
+  collaborators.events.subscribe((event) => {
+    if (event.type === 'turn-completed') updates.applyPendingRuntime(event.agentId);
+  });
   return {
-    ...views(collaborators),
+    ...failures,
+    ...views(collaborators, currentFailures),
     ...agentCreation(collaborators, updates),
     ...updates,
     ...agentRemoval(collaborators),
-    ...messageSending(collaborators),
+    ...messageSending(collaborators, failures),
     ...queueCommands(collaborators),
     ...interruption(collaborators),
     ...answers(collaborators),

@@ -1,11 +1,6 @@
 import { agentProviderName } from '@tevu/contracts/agent-providers';
 import type { HiddenAgents } from '@tevu/contracts/agent-requests';
-import {
-  type AgentModelOption,
-  DEFAULT_PROVIDER_ACCOUNT,
-  isProviderId,
-  type ProviderAccountId,
-} from '@tevu/contracts/agents';
+import { type AgentModelOption, DEFAULT_PROVIDER_ACCOUNT, isProviderId, type ProviderAccountId } from '@tevu/contracts/agents';
 import { sourceText } from '@tevu/i18n/source-text';
 import type { Effect } from 'effect';
 import type { AgentUpdate } from '../agents/agent-store.ts';

@@ -45,14 +45,7 @@ export interface Chats {
   clearAgentContext(agentId: string): Operation;
 }
 
-export const chats = ({
-  agents: { store },
-  conversations,
-  database,
-  events,
-  mailbox,
-  turns,
-}: AgentCollaborators): Chats => {
+export const chats = ({ agents: { store }, conversations, database, events, mailbox, turns }: AgentCollaborators): Chats => {
   const { reads, runtime, search, sync: mailboxSync } = conversations;
   const threadOf = (agentId: string): string | null => store.require(agentId).threadId;
 
@@ -65,7 +58,10 @@ export const chats = ({
 
     searchConversationMessages: ({ agentId, ...request }, agentIds) =>
       rewrap(
-        search.searchConversationMessages({ ...request, agentIds: agentIds.filter((id) => agentId === undefined || id === agentId) }),
+        search.searchConversationMessages({
+          ...request,
+          agentIds: agentIds.filter((id) => agentId === undefined || id === agentId),
+        }),
       ),
     searchConversationFiles: (request, agentIds) => rewrap(search.searchConversationFiles({ ...request, agentIds })),
 

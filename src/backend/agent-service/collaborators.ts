@@ -1,5 +1,4 @@
 import type { ProviderId } from '@tevu/contracts/agents';
-import type { AgentRuntimeSnapshot } from '@tevu/contracts/runtime-snapshot';
 import type { Effect } from 'effect';
 import type { Agents } from '../agents/agents.ts';
 import type { AttentionRegistry } from '../attention/attention-registry.ts';
@@ -10,6 +9,7 @@ import type { MailboxStore } from '../mailbox/mailbox-store.ts';
 import type { QueueControls } from '../mailbox/queue-controls.ts';
 import type { Preferences } from '../preferences/preferences.ts';
 import type { ProviderRuntime } from '../provider-runtime/provider-runtime.ts';
+import type { BackgroundWork } from '../runtime-snapshot/background-work.ts';
 import type { SpaceSidebarLayouts } from '../sidebar-layouts/space-sidebar-layouts.ts';
 import type { Turns } from '../turns/turns.ts';
 import type { AgentEvents } from './agent-events.ts';
@@ -24,6 +24,7 @@ export interface PreferredRuntime {
 export interface AgentCollaborators {
   readonly agents: Agents;
   readonly attention: AttentionRegistry;
+  readonly backgroundWork: BackgroundWork;
   readonly conversations: Conversations;
   readonly database: TevuDatabase;
   readonly delegations: DelegationApprovals;
@@ -34,7 +35,6 @@ export interface AgentCollaborators {
   readonly preferredRuntime: Effect.Effect<PreferredRuntime>;
   readonly providers: ProviderRuntime;
   readonly queue: QueueControls;
-  readonly runtimeSnapshot: () => AgentRuntimeSnapshot;
   /** Ends when every provider that is on had its try. */
   readonly startProviders: Effect.Effect<void>;
   readonly turns: Turns;

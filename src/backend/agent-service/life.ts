@@ -14,7 +14,17 @@ export interface Life {
 }
 
 export const life = (
-  { agents: { store }, conversations, delegations, events, mailbox, startProviders, turns }: AgentCollaborators,
+  {
+    agents: { store },
+    conversations,
+    delegations,
+    events,
+    mailbox,
+    preferredRuntime,
+    providers,
+    startProviders,
+    turns,
+  }: AgentCollaborators,
   updates: AgentUpdates,
 ): Life => ({
   open: Effect.gen(function* () {
@@ -32,7 +42,11 @@ export const life = (
 
   start: Effect.gen(function* () {
     // Handoffs that a person had allowed when the application ended.
-    yield* delegations.resume().pipe(Effect.catch((failure) => Effect.sync(() => events.emitError('delegation_resume_failed', failure))));
+    yield* delegations
+      .resume()
+      .pipe(Effect.catch((failure) => Effect.sync(() => events.emitError('delegation_resume_failed', failure))));
+    const { provider } = yield* preferredRuntime;
+    providers.prefer(provider);
     yield* startProviders;
   }).pipe(Effect.withSpan('AgentService.start')),
 });

@@ -10,6 +10,7 @@ import { sourceText } from '@tevu/i18n/source-text';
 import { Cause, Effect } from 'effect';
 import { checkUserSendReceipt, userSendKey, userSendScope } from '../attention/send-receipts.ts';
 import type { AgentCollaborators } from './collaborators.ts';
+import type { FailedTurns } from './failed-turns.ts';
 import { type AgentOperationFailed, rewrap, sync } from './failures.ts';
 
 /** Who sends: a team member, or without a name the person at this computer. */
@@ -30,15 +31,10 @@ export interface MessageSending {
   steerAgentMessage(agentId: string, deliveryId: string): void;
 }
 
-export const messageSending = ({
-  agents: { store },
-  conversations,
-  events,
-  mailbox,
-  preferences,
-  queue,
-  turns,
-}: AgentCollaborators): MessageSending => {
+export const messageSending = (
+  { agents: { store }, conversations, events, mailbox, preferences, queue, turns }: AgentCollaborators,
+  failures: FailedTurns,
+): MessageSending => {
   const requireVisible = (agentId: string): void => {
     if (store.require(agentId).hiddenAt !== undefined) throw new Error(sourceText('error.backend.recipientHidden'));
   };
@@ -58,10 +54,14 @@ export const messageSending = ({
     },
 
     sendMessage: Effect.fn('AgentService.sendMessage')(function* (input, { sender, typedInWindow, assertWritable } = {}) {
-      const { agentId, clientMessageId, attachmentDraftIds, claudeProxyAdmission, ...message } = input;
+      const { agentId, clientMessageId, attachmentDraftIds, claudeProxyAdmission, expectedSenderScope, ...message } = input;
+      const senderId = sender?.id ?? null;
       yield* sync(() => {
         assertWritable?.();
         requireVisible(agentId);
+        if (expectedSenderScope !== undefined && expectedSenderScope !== userSendScope(senderId)) {
+          throw new Error(sourceText('status.agent.messageSenderChanged'));
+        }
         // Nobody admits sends to an account of Claude yet.
         if (claudeProxyAdmission) throw new Error(sourceText('error.provider.claudeProxyRemoteSendUnsupported'));
       });
@@ -75,7 +75,7 @@ export const messageSending = ({
             senderMember: sender,
             typedInWindow,
             desktopSendId: clientMessageId,
-            idempotencyKey: clientMessageId && userSendKey(sender?.id ?? null, agentId, clientMessageId),
+            idempotencyKey: clientMessageId && userSendKey(senderId, agentId, clientMessageId),
           },
           assertWritable,
         ),
@@ -103,7 +103,9 @@ export const messageSending = ({
       const isShownAsFailed = () =>
         conversations.queries
           .readConversationMessages(agentId, threadId, [deliveryId])
-          .some(({ author, delivery, turnId }) => author === 'user' && delivery?.status === 'failed' && turnId === failedAttemptId);
+          .some(
+            ({ author, delivery, turnId }) => author === 'user' && delivery?.status === 'failed' && turnId === failedAttemptId,
+          );
       const admit = yield* sync(() => {
         requireVisible(agentId);
         if (store.require(agentId).threadId !== threadId) {
@@ -118,7 +120,7 @@ export const messageSending = ({
       const isNew = yield* rewrap(mailbox.retryFailedMessage(input, sender?.id, isShownAsFailed, guard));
       if (!isNew) return;
       yield* sync(() => {
-        turns.lifecycle.acknowledgeFailedTurn(agentId, failedAttemptId);
+        failures.acknowledgeFailedTurn({ agentId, turnId: failedAttemptId });
         conversations.sync.emitQueue(agentId);
         turns.drain.scheduleDrain(agentId);
       });

@@ -25,13 +25,7 @@ const assertLength = (text: string): void => {
   if (text.length > INPUT_LIMITS.messageText) throw new Error(sourceText('error.agent.messageTooLong'));
 };
 
-export const queueCommands = ({
-  agents: { store },
-  conversations,
-  mailbox,
-  queue,
-  turns,
-}: AgentCollaborators): QueueCommands => {
+export const queueCommands = ({ agents: { store }, conversations, mailbox, queue, turns }: AgentCollaborators): QueueCommands => {
   const follow = (agentId: string) =>
     sync(() => {
       conversations.sync.emitQueue(agentId);

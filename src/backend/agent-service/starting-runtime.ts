@@ -1,11 +1,5 @@
 import { defaultProviderModel } from '@tevu/contracts/agent-providers';
-import {
-  type AgentModelOption,
-  isProviderId,
-  type ModelId,
-  type ProviderId,
-  type ReasoningEffort,
-} from '@tevu/contracts/agents';
+import { type AgentModelOption, isProviderId, type ModelId, type ProviderId, type ReasoningEffort } from '@tevu/contracts/agents';
 import type { AgentProviderStatus } from '@tevu/contracts/provider-status';
 import { isOneOf } from '@tevu/contracts/runtime-values';
 import { creationModel } from '../agents/settings/creation-model.ts';
@@ -29,7 +23,8 @@ export const effortOf = (
   ...wishes: readonly (ReasoningEffort | undefined)[]
 ): ReasoningEffort => wishes.find((wish) => isOneOf(wish, supportedReasoningEfforts)) ?? defaultReasoningEffort;
 
-const isDefault = ({ id, provider }: AgentModelOption): boolean => isProviderId(provider) && defaultProviderModel(provider) === id;
+const isDefault = ({ id, provider }: AgentModelOption): boolean =>
+  isProviderId(provider) && defaultProviderModel(provider) === id;
 
 /** What a new agent runs on: what the request names, else what the person prefers, else what is there. */
 export const startingRuntime = (request: RuntimeRequest, preferred: PreferredRuntime, { models, statuses }: Offer): Runtime => {
@@ -38,10 +33,7 @@ export const startingRuntime = (request: RuntimeRequest, preferred: PreferredRun
   const isOnItsWay = isOneOf(statuses.find(({ id }) => id === provider)?.state, ['not-started', 'checking']);
   const offered = own.length > 0 || isOnItsWay ? own : models;
   const choice =
-    creationModel(request, models, statuses) ??
-    offered.find(({ id }) => id === model) ??
-    offered.find(isDefault) ??
-    offered[0];
+    creationModel(request, models, statuses) ?? offered.find(({ id }) => id === model) ?? offered.find(isDefault) ?? offered[0];
   if (choice !== undefined && isProviderId(choice.provider)) {
     return { provider: choice.provider, model: choice.id, reasoningEffort: effortOf(choice, request.reasoningEffort) };
   }

@@ -1,7 +1,9 @@
 import type { AgentRuntimeSnapshot } from '@tevu/contracts/runtime-snapshot';
 import type { StoredAgent } from '../agents/stored-agent.ts';
 import type { DelegationBudgetRequest } from '../mailbox/delegation/budget-requests.ts';
+import { buildRuntimeSnapshot } from '../runtime-snapshot/runtime-snapshot.ts';
 import type { AgentCollaborators } from './collaborators.ts';
+import type { CurrentFailures } from './failed-turns.ts';
 
 /** What is seen of all agents at once. */
 export interface Views {
@@ -12,12 +14,24 @@ export interface Views {
   handoffChanged(request: Pick<DelegationBudgetRequest, 'agentId' | 'threadId'>): void;
 }
 
-export const views = ({ agents: { store }, conversations, events, runtimeSnapshot }: AgentCollaborators): Views => {
-  const publishRuntimeSnapshot = (): void => events.emit({ type: 'runtime-snapshot', snapshot: runtimeSnapshot() });
+export const views = (
+  { agents: { store }, attention, backgroundWork, conversations, events, mailbox }: AgentCollaborators,
+  failedTurns: CurrentFailures,
+): Views => {
+  const getRuntimeSnapshot = (): AgentRuntimeSnapshot =>
+    buildRuntimeSnapshot({
+      agents: store.list(),
+      conversations,
+      mailbox,
+      failedTurns,
+      attention: attention.runtimeAttention(),
+      backgroundWork: backgroundWork.snapshot(),
+    });
+  const publishRuntimeSnapshot = (): void => events.emit({ type: 'runtime-snapshot', snapshot: getRuntimeSnapshot() });
 
   return {
     listAgents: () => store.list(),
-    getRuntimeSnapshot: runtimeSnapshot,
+    getRuntimeSnapshot,
     publishRuntimeSnapshot,
 
     handoffChanged: ({ agentId, threadId }) => {

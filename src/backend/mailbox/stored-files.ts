@@ -29,7 +29,7 @@ export interface StoredFiles {
   /** Call it inside the transaction that writes the chat which shows them. */
   addGeneratedAttachments(attachments: readonly StoredGeneratedAttachment[]): void;
   /** Where a file lies that a message, a recording, an agent's answer or a draft shows. */
-  resolveAttachment(attachmentId: string): { path: string; name: string } | null;
+  resolveAttachment(attachmentId: string): { path: string; name: string; mimeType: string } | null;
   /** All that the person has not deleted. */
   listStoredFiles(): StoredFile[];
   /** The records stay and say when; the file goes when no other record uses it. */
@@ -71,12 +71,12 @@ export const storedFiles = (state: MailboxState, files: MailboxFiles): StoredFil
 
     resolveAttachment: (attachmentId) => {
       const row = database.connection.row(
-        `SELECT path, name FROM projection_attachments
+        `SELECT path, name, metadata_json ->> '$.mimeType' AS mime_type FROM projection_attachments
          WHERE owner_kind IN ('mailbox-message', 'generated', 'draft') AND attachment_id = ?
            AND metadata_json ->> '$.deletedAt' IS NULL LIMIT 1`,
         attachmentId,
       );
-      return row && { path: textOf('path', row), name: textOf('name', row) };
+      return row && { path: textOf('path', row), name: textOf('name', row), mimeType: textOf('mime_type', row) };
     },
 
     listStoredFiles: () => {

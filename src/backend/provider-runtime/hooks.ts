@@ -64,21 +64,6 @@ export const guardedHooks = (hooks: ProviderRuntimeHooks): ProviderRuntimeHooks 
   };
 };
 
-/** While there are no agents, nobody uses a provider and nobody hears of one. */
-export const noAgents = (sharedRoot: string): ProviderRuntimeHooks => ({
-  isProviderAssigned: () => false,
-  isProviderBusy: () => false,
-  isAgentBusy: () => false,
-  sharedRoot: () => sharedRoot,
-  bindClient: () => {},
-  onProviderReady: () => {},
-  onProviderUnavailable: () => {},
-  onProviderLost: () => {},
-  onClientStopped: () => {},
-  onProviderResumed: () => {},
-  onAgentClientLost: () => {},
-});
-
 export type ProviderRuntimeEvent =
   { readonly type: 'status'; readonly status: AgentStatus } | { readonly type: 'usage-changed'; readonly usage: AccountUsage };
 

@@ -30,8 +30,7 @@ export type TurnProviders = Pick<
 > & { readonly models: Pick<ProviderRuntime['models'], 'current'> };
 
 /** One piece of what a turn reads: text, or a picture. */
-export type InputItem =
-  { readonly type: 'text'; readonly text: string } | { readonly type: 'localImage'; readonly path: string };
+export type InputItem = { readonly type: 'text'; readonly text: string } | { readonly type: 'localImage'; readonly path: string };
 
 /** A message of another agent, as its recipient's program reads it. */
 export interface TeammatePrompt {
@@ -116,6 +115,8 @@ export interface TurnHooks {
   readonly steerAgentMessage?: (agentId: string, deliveryId: string) => void;
   /** Throws, with words for the person, when the agent's model cannot read what the turn brings. */
   readonly assertModelServes?: (agent: AgentSummary, hasPictures: boolean) => void;
+  /** Messages came to no turn; the try has an id of its own. */
+  readonly startFailed?: (agentId: string, attemptId: string) => void;
   /** The folder that all agents share. */
   readonly sharedRoot: () => string;
 }

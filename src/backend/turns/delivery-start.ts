@@ -85,75 +85,79 @@ export class DeliveryStart {
     this.#ports = ports;
   }
 
-  readonly run = Effect.fn('DeliveryStart.run')({ self: this }, function* (
-    lane: Lane,
-    first: DeliveryContext,
-    earlierFailures: number,
-  ): Effect.fn.Return<StartOutcome> {
-    const { agents, mailbox, threads } = this.#ports;
-    const agent = agentOf(agents, lane.agentId);
-    if (agent === null) return 'waits';
-    const batch = this.#batchOf(first);
-    const ids = idsOf(batch);
-    threads.applyPendingRuntimeRefresh(agent, new Set(ids));
-    // Somebody may have taken one of them out of the queue since.
-    const isMarked = yield* Effect.isSuccess(sync(() => mailbox.markStarting(ids)));
-    if (!isMarked) return 'passing';
-    this.#showQueue(agent.id);
-    const attempt: Attempt = { lane, agent, batch, earlierFailures, stage: 'provider', starting: null };
-    const release = threads.holdRuntimeRefresh(agent.id, lane.taskId !== null);
-    const exit = yield* Effect.exit(this.#start(attempt)).pipe(Effect.ensuring(Effect.sync(release)));
-    if (Exit.isSuccess(exit)) return 'done';
-    const failure = Cause.squash(exit.cause);
-    return this.#failed(attempt, failure instanceof StartFailed ? failure.cause : failure);
-  });
+  readonly run = Effect.fn('DeliveryStart.run')(
+    { self: this },
+    function* (lane: Lane, first: DeliveryContext, earlierFailures: number): Effect.fn.Return<StartOutcome> {
+      const { agents, mailbox, threads } = this.#ports;
+      const agent = agentOf(agents, lane.agentId);
+      if (agent === null) return 'waits';
+      const batch = this.#batchOf(first);
+      const ids = idsOf(batch);
+      threads.applyPendingRuntimeRefresh(agent, new Set(ids));
+      // Somebody may have taken one of them out of the queue since.
+      const isMarked = yield* Effect.isSuccess(sync(() => mailbox.markStarting(ids)));
+      if (!isMarked) return 'passing';
+      this.#showQueue(agent.id);
+      const attempt: Attempt = { lane, agent, batch, earlierFailures, stage: 'provider', starting: null };
+      const release = threads.holdRuntimeRefresh(agent.id, lane.taskId !== null);
+      const exit = yield* Effect.exit(this.#start(attempt)).pipe(Effect.ensuring(Effect.sync(release)));
+      if (Exit.isSuccess(exit)) return 'done';
+      const failure = Cause.squash(exit.cause);
+      return this.#failed(attempt, failure instanceof StartFailed ? failure.cause : failure);
+    },
+  );
 
-  /** Everything that the same turn reads, in the order in which it was sent. */
+  /** Everything that the same turn reads: what teammates answered, then the person's messages in the order of the queue. */
   #batchOf(first: DeliveryContext): DeliveryContext[] {
     const { mailbox } = this.#ports;
-    const { id } = first.delivery;
-    return [...mailbox.repliesToStartWith(id), first, ...mailbox.userMessagesToStartWith(id)].toSorted((one, other) =>
-      one.delivery.createdAt < other.delivery.createdAt ? -1 : one.delivery.createdAt > other.delivery.createdAt ? 1 : 0,
-    );
+    const { id, sender } = first.delivery;
+    const answers = mailbox.repliesToStartWith(id);
+    const rest = [first, ...mailbox.userMessagesToStartWith(id)];
+    return sender.kind === 'user' ? [...answers, ...rest] : [...rest, ...answers];
   }
 
-  readonly #start = Effect.fn('DeliveryStart.start')({ self: this }, function* (attempt: Attempt, isSecondTry = false): Effect.fn.Return<void, StartFailed> {
-    const { agent, lane, batch } = attempt;
-    const { lifecycle, providers, threads } = this.#ports;
-    attempt.stage = 'provider';
-    const client = yield* rewrap(providers.ensureClientForAgent(agent));
-    attempt.stage = 'session';
-    const threadId = yield* sync(() => this.#threadOf(lane, batch));
-    const externalThreadId = yield* rewrap(threads.ensureProviderThread(agent, client, threadId));
-    const params = yield* sync(() => this.#params(attempt, client, externalThreadId));
-    attempt.stage = 'request';
-    const starting: StartingTurn = {
-      agentId: agent.id,
-      threadId,
-      externalThreadId,
-      client,
-      deliveryIds: idsOf(batch),
-      origin: batch.some(({ delivery }) => delivery.sender.kind === 'user') ? 'user' : (batch[0]?.delivery.sender.kind ?? 'unknown'),
-      isStopped: false,
-      turnId: null,
-      onTaken: () => threads.handoffTaken(externalThreadId),
-    };
-    const assertDispatch = () => this.#handOver(attempt, starting);
-    const asked = yield* Effect.result(client.request('turn/start', params, decodeStartedTurn, { assertDispatch }));
-    if (asked._tag === 'Success') {
-      lifecycle.inputTaken(starting, asked.success);
-      return;
-    }
-    const { cause } = asked.failure;
-    if (!isSecondTry && isMissingProviderSessionError(cause, client.provider)) {
-      // The program has let the session go: it is loaded again, or another takes its place.
-      lifecycle.turns.unexpect(starting);
-      attempt.starting = null;
-      this.#ports.conversations.runtime.threads.unloadThread(externalThreadId);
-      return yield* this.#start(attempt, true);
-    }
-    return yield* new StartFailed({ cause });
-  });
+  readonly #start = Effect.fn('DeliveryStart.start')(
+    { self: this },
+    function* (attempt: Attempt, isSecondTry = false): Effect.fn.Return<void, StartFailed> {
+      const { agent, lane, batch } = attempt;
+      const { lifecycle, providers, threads } = this.#ports;
+      attempt.stage = 'provider';
+      const client = yield* rewrap(providers.ensureClientForAgent(agent));
+      attempt.stage = 'session';
+      const threadId = yield* sync(() => this.#threadOf(lane, batch));
+      const externalThreadId = yield* rewrap(threads.ensureProviderThread(agent, client, threadId));
+      const params = yield* sync(() => this.#params(attempt, client, externalThreadId));
+      attempt.stage = 'request';
+      const starting: StartingTurn = {
+        agentId: agent.id,
+        threadId,
+        externalThreadId,
+        client,
+        deliveryIds: idsOf(batch),
+        origin: batch.some(({ delivery }) => delivery.sender.kind === 'user')
+          ? 'user'
+          : (batch[0]?.delivery.sender.kind ?? 'unknown'),
+        isStopped: false,
+        turnId: null,
+        onTaken: () => threads.handoffTaken(externalThreadId),
+      };
+      const assertDispatch = () => this.#handOver(attempt, starting);
+      const asked = yield* Effect.result(client.request('turn/start', params, decodeStartedTurn, { assertDispatch }));
+      if (asked._tag === 'Success') {
+        lifecycle.inputTaken(starting, asked.success);
+        return;
+      }
+      const { cause } = asked.failure;
+      if (!isSecondTry && isMissingProviderSessionError(cause, client.provider)) {
+        // The program has let the session go: it is loaded again, or another takes its place.
+        lifecycle.turns.unexpect(starting);
+        attempt.starting = null;
+        this.#ports.conversations.runtime.threads.unloadThread(externalThreadId);
+        return yield* this.#start(attempt, true);
+      }
+      return yield* new StartFailed({ cause });
+    },
+  );
 
   #threadOf({ agentId, taskId }: Lane, [first]: readonly DeliveryContext[]): string {
     const { agents, channels, database, tasks } = this.#ports;
@@ -171,7 +175,9 @@ export class DeliveryStart {
       items.some(({ type }) => type !== 'text'),
     );
     const [first] = batch;
-    const isRepeated = batch.some(({ explicitRetry, resumeAfterUsageLimit }) => explicitRetry || resumeAfterUsageLimit !== undefined);
+    const isRepeated = batch.some(
+      ({ explicitRetry, resumeAfterUsageLimit }) => explicitRetry || resumeAfterUsageLimit !== undefined,
+    );
     const needsNoAnswer = batch.every(
       ({ delivery }) => delivery.sender.kind === 'agent' && delivery.expectsReply === false && delivery.replyToMessageId === null,
     );
@@ -213,7 +219,8 @@ export class DeliveryStart {
     const { lifecycle, providers, usageLimits } = this.#ports;
     const client = providers.clientForAgent(agent);
     if (starting?.turnId != null) return 'done';
-    const isAnswer = cause instanceof AppServerError || (client !== null && isMissingProviderSessionError(cause, client.provider));
+    const isAnswer =
+      cause instanceof AppServerError || (client !== null && isMissingProviderSessionError(cause, client.provider));
     if (starting !== null && !isAnswer) {
       this.#ports.startUnconfirmed(starting);
       return 'done';
@@ -228,7 +235,10 @@ export class DeliveryStart {
       if (!comesBack) this.#ports.hooks.emitError('provider_unavailable', cause, agent.id);
       return this.#returnToQueue(attempt, 'waits');
     }
-    const { message } = readableProviderFailure(client?.provider ?? 'acp', cause instanceof Error ? cause : new Error(String(cause)));
+    const { message } = readableProviderFailure(
+      client?.provider ?? 'acp',
+      cause instanceof Error ? cause : new Error(String(cause)),
+    );
     if (usageLimits.takesRefusedTurn({ agentId: agent.id, model: agent.model, message })) {
       return this.#returnToQueue(attempt, 'waits');
     }
@@ -247,7 +257,9 @@ export class DeliveryStart {
   /** The messages show as failed, and a person can send them again. */
   giveUp(agentId: string, deliveryIds: readonly string[], message: string): void {
     const { hooks, mailbox } = this.#ports;
-    mailbox.failBeforeTurn(deliveryIds, randomUUID(), message);
+    const attemptId = randomUUID();
+    mailbox.failBeforeTurn(deliveryIds, attemptId, message);
+    hooks.startFailed?.(agentId, attemptId);
     this.#showQueue(agentId);
     hooks.emitError('turn_start_failed', new Error(message), agentId);
   }

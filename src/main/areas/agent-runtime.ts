@@ -1,10 +1,8 @@
 /** The services between a message and its answer, and what each of them asks of the others. */
-import { attachmentMimeTypeForName } from '@tevu/contracts/ipc-attachments';
 import { Effect } from 'effect';
 import { AgentEvents } from '../../backend/agent-service/agent-events.ts';
 import { AttentionRegistry } from '../../backend/attention/attention-registry.ts';
 import { type Conversations, createConversations } from '../../backend/conversations/conversations.ts';
-import { createTevuLogger } from '../../backend/logger.ts';
 import { DelegationApprovals } from '../../backend/mailbox/delegation/approvals.ts';
 import { createMailboxStore, type MailboxStore } from '../../backend/mailbox/mailbox-store.ts';
 import { QueueControls } from '../../backend/mailbox/queue-controls.ts';
@@ -14,15 +12,13 @@ import { promptTexts } from '../../backend/prompts/prompt-texts.ts';
 import { workspaceAccessEnforced } from '../../backend/provider-clients/codex-turn-settings.ts';
 import { agentSpaceArchived } from '../../backend/spaces/ownership.ts';
 import { localCapability } from '../../backend/spaces/principal.ts';
-import { StoredStateFailure } from '../../backend/stored-state-failure.ts';
 import type { TevuToolRouter } from '../../backend/tools/tool-router.ts';
 import { createTools } from '../../backend/tools/tools.ts';
 import { commandText } from '../../backend/turn-steps/command-text.ts';
 import { toolSteps } from '../../backend/turn-steps/tool-steps.ts';
 import { Turns } from '../../backend/turns/turns.ts';
 import type { Application } from '../application.ts';
-
-const logger = createTevuLogger('agents');
+import { sessionInstructionsFor } from './files.ts';
 
 export const buildAgentEvents = (): AgentEvents => new AgentEvents();
 
@@ -67,23 +63,12 @@ export const buildQueueControls = ({ services }: Application): QueueControls =>
   });
 
 export const buildDelegationApprovals = ({ services }: Application): DelegationApprovals => {
-  const { agents, database, files, mailbox } = services;
-  /** From the file that was checked, whatever the path leads to by now. */
-  const prepareFile = Effect.fnUntraced(function* (agentId: string, path: string) {
-    const opened = yield* files.agentFiles.openForAgent(agentId, path);
-    const bytes = yield* Effect.tryPromise({
-      try: () => opened.file.readFile().finally(() => opened.file.close()),
-      catch: (cause) => new StoredStateFailure({ cause }),
-    });
-    const { name } = opened;
-    const drafts = yield* mailbox.prepareImportedAttachments([], [{ name, mimeType: attachmentMimeTypeForName(name), bytes }]);
-    return drafts[0]?.id ?? '';
-  });
+  const { agents, database, mailbox } = services;
   return new DelegationApprovals({
     database,
     mailbox,
     agentName: (agentId) => agents.store.get(agentId)?.name ?? null,
-    prepareFile,
+    prepareFile: (agentId, path) => services.generatedAttachments.prepareForAgent(agentId, path),
     onSent: ({ deliveries }) => {
       for (const { recipientAgentId, id } of deliveries) {
         services.conversations.sync.emitQueue(recipientAgentId);
@@ -116,8 +101,18 @@ export const buildAttention = ({ services }: Application): AttentionRegistry => 
 };
 
 export const buildTurns = ({ services, shutDown, teardown }: Application): Turns => {
-  const { agentEvents, agents, attention, backgroundWork, conversations, database, mailbox, preferences, providers, stepDetails } =
-    services;
+  const {
+    agentEvents,
+    agents,
+    attention,
+    backgroundWork,
+    conversations,
+    database,
+    mailbox,
+    preferences,
+    providers,
+    stepDetails,
+  } = services;
   const turns = new Turns({
     database,
     agents: agents.store,
@@ -130,7 +125,7 @@ export const buildTurns = ({ services, shutDown, teardown }: Application): Turns
     steps: toolSteps,
     details: stepDetails,
     session: {
-      instructions: async () => ({}),
+      instructions: sessionInstructionsFor({ services }),
       dynamicTools: () => services.tools.sessionTools(),
     },
     hooks: {
@@ -140,6 +135,7 @@ export const buildTurns = ({ services, shutDown, teardown }: Application): Turns
       agentDefaults: () => preferences.agentDefaults.get(),
       approvalMode: (agentId) => preferences.approvalAutomation.approvalMode(agentId),
       steerAgentMessage: (agentId, deliveryId) => services.agentService.steerAgentMessage(agentId, deliveryId),
+      startFailed: (agentId, turnId) => services.agentService.noteFailedStart({ agentId, turnId }),
       sharedRoot: () => agents.folders.shared,
     },
     // Only accounts of Claude have routes of their own.

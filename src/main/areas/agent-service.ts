@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { LOCAL_SERVER_ID } from '@tevu/contracts/servers';
+import { isDeepStrictEqual } from 'node:util';
 import { Effect } from 'effect';
 import { type AgentService, createAgentService } from '../../backend/agent-service/agent-service.ts';
 import { runCauseEffect } from '../../backend/effect-boundary.ts';
@@ -7,14 +7,23 @@ import { readSetupState } from '../../backend/setup-state.ts';
 import type { Application } from '../application.ts';
 import { agentAdminHandlers } from '../ipc/agent-admin-handlers.ts';
 import { agentChatHandlers } from '../ipc/agent-chat-handlers.ts';
+import { AgentEventForwarder } from '../ipc/agent-event-forwarder.ts';
 import { agentHandlers } from '../ipc/agent-handlers.ts';
 import { agentMessageHandlers, delegationHandlers } from '../ipc/agent-message-handlers.ts';
 
 export const buildAgentService = ({ folders, services }: Application): AgentService => {
-  const { providers } = services;
+  const { runtime, start } = services.providers;
+  const preferredRuntime = readSetupState(join(folders.userData, 'setup.json')).pipe(
+    Effect.map(({ preferredProvider, preferredModel }) => ({
+      provider: preferredProvider ?? runtime.preferredProvider(),
+      model: preferredModel,
+    })),
+    Effect.orElseSucceed(() => ({ provider: runtime.preferredProvider(), model: null })),
+  );
   return createAgentService({
     agents: services.agents,
     attention: services.attention,
+    backgroundWork: services.backgroundWork,
     conversations: services.conversations,
     database: services.database,
     delegations: services.delegationApprovals,
@@ -22,22 +31,52 @@ export const buildAgentService = ({ folders, services }: Application): AgentServ
     layouts: services.sidebarLayouts,
     mailbox: services.mailbox,
     preferences: services.preferences,
-    preferredRuntime: readSetupState(join(folders.userData, 'setup.json')).pipe(
-      Effect.map(({ preferredProvider, preferredModel }) => ({
-        provider: preferredProvider ?? providers.runtime.preferredProvider(),
-        model: preferredModel,
-      })),
-    ),
-    providers: providers.runtime,
+    preferredRuntime,
+    providers: runtime,
     queue: services.queueControls,
-    runtimeSnapshot: () => { throw new Error('todo'); },
-    startProviders: providers.start,
+    startProviders: start,
     turns: services.turns,
   });
 };
 
+/** Every window follows its agents, in the order in which things happen to them. */
+const forwardEvents = ({ events, pages, services }: Application): void => {
+  const { agentEvents, agents, agentService, conversations, generatedAttachments, shownSpaces, sidebarLayouts } = services;
+  const forwarder = new AgentEventForwarder({ events, pages, shownSpaces });
+  agentEvents.subscribe((event) => forwarder.forward(event));
+  agentEvents.subscribe((event) => {
+    if (event.type !== 'turn-completed' || event.status !== 'completed') return;
+    Effect.runFork(generatedAttachments.attachAnswerFiles(event));
+  });
+  sidebarLayouts.subscribe((layoutKey, layout) => forwarder.forwardLayout(layoutKey, layout));
+
+  let hidden = agents.store.hiddenAgents();
+  agents.store.subscribe((list) => {
+    const before = hidden;
+    hidden = agents.store.hiddenAgents();
+    if (!isDeepStrictEqual(hidden, before)) agentEvents.emit({ type: 'hidden-agents-changed', agents: hidden });
+    agentEvents.emit({ type: 'agents-changed', agents: [...list] });
+  });
+
+  shownSpaces.subscribe(() =>
+    forwarder.replay((scope) => {
+      const list = agents.store.list();
+      const open = list.find(({ id, threadId }) => threadId !== null && scope.owns('agent', id));
+      const chat = open && conversations.queries.readConversationPage(open.id, open.threadId, { type: 'latest' }, 1);
+      return [
+        { type: 'agents-changed', agents: [...list] },
+        { type: 'runtime-snapshot', snapshot: agentService.getRuntimeSnapshot() },
+        { type: 'hidden-agents-changed', agents: hidden },
+        { type: 'sidebar-layout-changed', layout: sidebarLayouts.forScope(scope).snapshot },
+        ...(chat ? [{ type: 'conversation-invalidated', agentId: chat.agentId, revision: chat.revision } as const] : []),
+      ];
+    }),
+  );
+};
+
 export const registerAgentService = (application: Application): void => {
   const { door, services, whenStarted } = application;
+  forwardEvents(application);
   door.register('agent', {
     ...agentHandlers(application),
     ...agentChatHandlers(application),

@@ -1,11 +1,28 @@
 import { join } from 'node:path';
+import { schemeOrigin } from '@tevu/contracts/custom-schemes';
 import { AgentFiles } from '../../backend/attachments/agent-files.ts';
 import { AttachmentFiles } from '../../backend/attachments/attachment-files.ts';
 import { GeneratedAttachments } from '../../backend/attachments/generated-attachments.ts';
+import { RemoteFileCache } from '../../backend/attachments/remote-file-cache.ts';
+import { runCauseEffect } from '../../backend/effect-boundary.ts';
+import { createTevuLogger } from '../../backend/logger.ts';
+import { noDocumentPreview } from '../../backend/neighbours/document-preview.ts';
+import { noJoinedServerFiles } from '../../backend/neighbours/joined-server-files.ts';
+import { sectionTeammatesOf } from '../../backend/prompts/section-teammates.ts';
+import { sessionInstructions } from '../../backend/prompts/session-instructions.ts';
 import { BackgroundWork } from '../../backend/runtime-snapshot/background-work.ts';
+import { localCapability } from '../../backend/spaces/principal.ts';
 import { StepDetails } from '../../backend/turn-steps/step-details.ts';
 import { ThreadFiles } from '../../backend/turn-steps/touched-paths.ts';
+import type { SessionContext } from '../../backend/turns/collaborators.ts';
 import type { Application } from '../application.ts';
+import { FileDesk } from '../files/file-desk.ts';
+import { JoinedFiles } from '../files/joined-files.ts';
+import { attachmentHandlers } from '../ipc/attachment-handlers.ts';
+import { chatFiles } from '../pages/chat-files.ts';
+import { PreviewPages } from '../pages/preview-pages.ts';
+
+const logger = createTevuLogger('attachments');
 
 export interface Files {
   /** The files of chats. */
@@ -39,6 +56,52 @@ export const buildStepDetails = ({ services, teardown }: Application): StepDetai
   const details = new StepDetails({ database: services.database, files: services.files.touched });
   teardown.push('stores', 'the details of tool steps', () => details.dispose());
   return details;
+};
+
+/** What an agent's program is told when a session starts. */
+export const sessionInstructionsFor = ({ services }: Pick<Application, 'services'>): SessionContext['instructions'] => {
+  const { agents, preferences, sidebarLayouts, spaces } = services;
+  return sessionInstructions({
+    sharedRoot: () => agents.folders.shared,
+    agentDefaults: () => preferences.agentDefaults.get(),
+    sectionTeammates: (agentId) => {
+      const scope = spaces.capture(localCapability, spaces.spaceOf('agent', agentId));
+      const known = agents.store.list().filter(({ id }) => scope.owns('agent', id) && !agents.store.isHidden(id));
+      return sectionTeammatesOf(sidebarLayouts.forScope(scope).snapshot, agentId, known);
+    },
+  });
+};
+
+export const registerFiles = (application: Application): void => {
+  const { desktop, door, folders, services, teardown } = application;
+  const { agentEvents, generatedAttachments, mailbox, preferences } = services;
+  const shell = desktop.then((opened) => opened.shell);
+  const desk = new FileDesk({ shell, saveTitle: () => preferences.language.translate('dialog.save') });
+  const cache = new RemoteFileCache({ folder: join(folders.userData, 'remote-attachments') });
+  teardown.push('host', 'the clean-up of remote files', () => cache.dispose());
+  cache.start();
+  const servers = noJoinedServerFiles;
+  const documents = noDocumentPreview;
+  const joined = new JoinedFiles({ servers, cache, desk, documents });
+  const previewPages = new PreviewPages();
+  const { importAttachments, ...attachments } = attachmentHandlers(application, {
+    desk,
+    documents,
+    joined,
+    previewPages,
+    servers,
+  });
+  door.register('attachments', attachments);
+  door.register('attachmentImports', { importAttachments });
+  void shell.then(({ schemes }) => {
+    schemes.handle(schemeOrigin('attachment'), chatFiles(mailbox));
+  });
+  agentEvents.subscribe((event) => {
+    if (event.type !== 'turn-completed' || event.status !== 'completed') return;
+    runCauseEffect(generatedAttachments.attachAnswerFiles(event)).catch((failure) =>
+      logger.warn('The files that an answer names could not be attached.', failure),
+    );
+  });
 };
 
 export const buildBackgroundWork = ({ services }: Application): BackgroundWork =>

@@ -1,41 +1,55 @@
-import { join } from 'node:path';
-import { LOCAL_SERVER_ID } from '@tevu/contracts/servers';
+import { Effect } from 'effect';
 import { runCauseEffect } from '../../backend/effect-boundary.ts';
-import { noAgents, type ProviderRuntimeHooks } from '../../backend/provider-runtime/hooks.ts';
+import type { AgentProviderClient } from '../../backend/provider-clients/contract.ts';
+import type { ProviderRuntimeHooks } from '../../backend/provider-runtime/hooks.ts';
 import { createProviderServices, type ProviderServices } from '../../backend/provider-runtime/provider-services.ts';
-import { readSetupState } from '../../backend/setup-state.ts';
 import type { Application } from '../application.ts';
 import { providerHandlers } from '../ipc/provider-handlers.ts';
 
 /** What the agents on them make of the news of providers. */
-export const buildProviderHooks = ({ folders }: Application): ProviderRuntimeHooks => noAgents(folders.home);
+export const buildProviderHooks = ({ services }: Application): ProviderRuntimeHooks => {
+  /** What only its program could answer or end. */
+  const forgetWorkOf = (client: AgentProviderClient): void => {
+    services.attention.clear(client);
+    services.backgroundWork.clientEnded(client);
+  };
+  return {
+    isProviderAssigned: (provider) => services.agents.store.list().some((agent) => agent.provider === provider),
+    isProviderBusy: (provider) => services.turns.isProviderBusy(provider),
+    isAgentBusy: (agentId) => services.turns.isAgentBusy(agentId),
+    sharedRoot: () => services.agents.folders.shared,
 
-export const buildProviders = ({ events, folders, services, teardown }: Application): ProviderServices => {
+    bindClient: (client) => {
+      client.on('notification', (notification) => services.turns.lifecycle.handleNotification(notification, client));
+      client.on('request', (request) => void Effect.runFork(services.tools.handle(client, request)));
+    },
+    onProviderReady: (provider) => services.turns.providerReady(provider),
+    onProviderUnavailable: (provider) => services.turns.providerUnavailable(provider),
+    onProviderResumed: (provider) => services.turns.providerResumed(provider),
+    onProviderLost: (client) => {
+      forgetWorkOf(client);
+      services.turns.clientLost(client);
+    },
+    onAgentClientLost: (agentId, client) => {
+      forgetWorkOf(client);
+      services.turns.agentClientLost(agentId, client);
+    },
+    onClientStopped: (client) => services.turns.clientStopped(client),
+  };
+};
+
+export const buildProviders = ({ folders, services, teardown }: Application): ProviderServices => {
+  const { agentEvents, providerHooks } = services;
   const providers = createProviderServices({
     userDataPath: folders.userData,
-    hooks: services.providerHooks,
-    emit: (event) => events.send('agent', 'scopedEvent', { serverId: LOCAL_SERVER_ID, event }),
-    reportFailure: ({ code, provider, failure, agentId }) => {
-      const event = {
-        type: 'error',
-        code,
-        provider,
-        message: failure.message,
-        ...(agentId !== undefined && { agentId }),
-      } as const;
-      events.send('agent', 'scopedEvent', { serverId: LOCAL_SERVER_ID, event });
-    },
+    hooks: providerHooks,
+    emit: agentEvents.emit,
+    reportFailure: ({ code, failure, ...subject }) => agentEvents.report(code, failure, subject),
   });
   teardown.push('programs', 'the agent programs', () => runCauseEffect(providers.runtime.stop));
   return providers;
 };
 
-export const registerProviders = ({ door, folders, services, whenStarted }: Application): void => {
-  const { runtime, start } = services.providers;
-  door.register('providers', providerHandlers(runtime));
-  whenStarted(async () => {
-    const { preferredProvider } = await runCauseEffect(readSetupState(join(folders.userData, 'setup.json')));
-    if (preferredProvider) runtime.prefer(preferredProvider);
-    await runCauseEffect(start);
-  });
+export const registerProviders = ({ door, services }: Application): void => {
+  door.register('providers', providerHandlers(services.providers.runtime));
 };

@@ -1,11 +1,12 @@
 import { LOCAL_SERVER_ID } from '@tevu/contracts/servers';
 import type { Page } from '@tevu/shell/page';
 import { requiredStringColumn } from '../../backend/database/rows.ts';
+import { runCauseEffect } from '../../backend/effect-boundary.ts';
 import { SpaceSidebarLayouts } from '../../backend/sidebar-layouts/space-sidebar-layouts.ts';
 import { ProjectSpaces } from '../../backend/spaces/project-spaces.ts';
 import { ShownSpaces } from '../../backend/spaces/shown-spaces.ts';
 import { SpaceAdministration } from '../../backend/spaces/space-administration.ts';
-import { noSpaceWork, type SpaceWork } from '../../backend/spaces/space-work.ts';
+import type { SpaceWork } from '../../backend/spaces/space-work.ts';
 import type { Application } from '../application.ts';
 import { projectSpaceHandlers } from '../ipc/project-space-handlers.ts';
 
@@ -13,7 +14,18 @@ export const buildSpaces = ({ services }: Application): ProjectSpaces =>
   new ProjectSpaces({ database: services.database, hostId: LOCAL_SERVER_ID });
 
 /** What the agents in a space do, for whoever archives it. */
-export const buildSpaceWork = (): SpaceWork => noSpaceWork;
+export const buildSpaceWork = ({ services }: Application): SpaceWork => ({
+  needsYou: (agentId) => services.attention.waitingFor(agentId),
+  unread: (principalId, agentIds) => {
+    const agents = services.agents.store.list().filter(({ id }) => agentIds.includes(id));
+    const states = services.conversations.reads.listStates(principalId, agents);
+    return Object.values(states).filter(({ unreadCount }) => unreadCount > 0).length;
+  },
+  stopTurns: (turns) => runCauseEffect(services.agentService.endTurns(turns)),
+  resume: (agentIds) => {
+    for (const agentId of agentIds) services.turns.drain.scheduleDrain(agentId);
+  },
+});
 
 export const buildShownSpaces = ({ pages, services }: Application): ShownSpaces<Page> =>
   new ShownSpaces({

@@ -31,9 +31,7 @@ export const agentChatHandlers = ({ events, services }: Application) => {
     }),
 
     readConversationPage: ofAgent((request) => agentService.readConversationPage(request)),
-    searchConversationMessages: inSpace((request, scope) =>
-      agentService.searchConversationMessages(request, agentIdsOf(scope)),
-    ),
+    searchConversationMessages: inSpace((request, scope) => agentService.searchConversationMessages(request, agentIdsOf(scope))),
     searchConversationFiles: inSpace((request, scope) => agentService.searchConversationFiles(request, agentIdsOf(scope))),
     readTurnStepDetail: {
       ...ofAgent(({ agentId, threadId, turnId, itemId }) => stepDetails.read(agentId, threadId, turnId, itemId)),

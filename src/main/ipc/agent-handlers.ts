@@ -1,5 +1,4 @@
 import type { IpcEndpoints } from '@tevu/contracts/ipc-endpoints';
-import { LOCAL_SERVER_ID } from '@tevu/contracts/servers';
 import type { Page } from '@tevu/shell/page';
 import { Effect } from 'effect';
 import { visibleSidebarLayout } from '../../backend/sidebar-layouts/space-view.ts';

@@ -1,17 +1,17 @@
-import type { IpcEndpoints } from '@tevu/contracts/ipc-endpoints';
 import type { RequestId } from '@tevu/contracts/ipc-bounded-values';
+import type { IpcEndpoints } from '@tevu/contracts/ipc-endpoints';
 import { sourceText } from '@tevu/i18n/source-text';
 import type { Page } from '@tevu/shell/page';
 import type { ResourceScope } from '../../backend/spaces/resource-scope.ts';
 import type { Application } from '../application.ts';
 import type { GroupHandlers } from './requests.ts';
-import { spaceBranches, unreachable } from './space-branches.ts';
+import { spaceBranches } from './space-branches.ts';
 
 type AgentRequests = GroupHandlers<IpcEndpoints['agent'], Page>;
 
 /** Messages to agents on their way, the work that they start, and the answers that agents wait for. */
 export const agentMessageHandlers = ({ services }: Application) => {
-  const { agentService, shownSpaces, turns } = services;
+  const { agentService, shownSpaces } = services;
   const { inSpace, ofAgent } = spaceBranches(shownSpaces);
 
   /** Runs again at the write: the agent may have moved, or its space been archived, since the request came. */
@@ -30,13 +30,10 @@ export const agentMessageHandlers = ({ services }: Application) => {
 
   return {
     sendMessage: ofAgent((message, scope) => {
-      const { agentId, expectedSenderScope, taskId } = message;
+      const { agentId, taskId } = message;
       const assertWritable = () => {
         scope.assertResource('agent', agentId);
         if (taskId !== undefined) scope.assertAgentThread(agentId, taskId);
-        if (expectedSenderScope !== undefined && expectedSenderScope !== agentService.userSendScope()) {
-          throw new Error(sourceText('status.agent.messageSenderChanged'));
-        }
       };
       return agentService.sendMessage(message, { typedInWindow: true, assertWritable });
     }),
@@ -49,7 +46,7 @@ export const agentMessageHandlers = ({ services }: Application) => {
     ),
 
     interrupt: ofAgent((turn) => agentService.interrupt(turn)),
-    acknowledgeFailedTurn: ofAgent(({ agentId, turnId }) => turns.lifecycle.acknowledgeFailedTurn(agentId, turnId)),
+    acknowledgeFailedTurn: ofAgent((turn) => agentService.acknowledgeFailedTurn(turn)),
     listQueue: ofAgent((agentId) => agentService.listQueue(agentId)),
     cancelQueuedMessage: ofAgent((message) => agentService.cancelQueuedMessage(message)),
     steerQueuedMessage: ofAgent((message, scope) => agentService.steerQueuedMessage(message, guard(scope, message.agentId))),
@@ -78,7 +75,7 @@ export const delegationHandlers = ({ services }: Application): GroupHandlers<Ipc
       remote: () => null,
     },
     stopDelegation: {
-      ...inSpace((stopped) => agentService.stopDelegation(stopped)),
+      ...inSpace((stopped, scope) => agentService.stopDelegation(stopped, (agentId) => scope.assertResource('agent', agentId))),
       remote: () => {
         throw new Error(sourceText('error.backend.delegationRemoteUnsupported'));
       },

@@ -1,13 +1,15 @@
 import type { AttachmentSummary } from '@tevu/contracts/ipc-attachments';
+import { createMemo, For, Show } from 'solid-js';
+import { BlockNodes } from './drawing/block-nodes.tsx';
+import type { Drawing } from './drawing/drawing.ts';
+import { MessageLink } from './drawing/message-link.tsx';
+import { messageFileDirectory } from './files/local-files.ts';
+import { type ParsedMessage, parseMessage } from './markdown/parse.ts';
+import { useMessageScope } from './message-scope.tsx';
 import './message-text.css';
+import type { MessageCitation } from './references/text-parts.ts';
 
-/** A source that numbered marks such as "[2]" cite. */
-export interface MessageCitation {
-  readonly number: number;
-  readonly label: string;
-  readonly url: string;
-  readonly host?: string | undefined;
-}
+export type { MessageCitation } from './references/text-parts.ts';
 
 export interface MessageTextProps {
   /** Markdown as the agent or the person wrote it, perhaps still growing. */
@@ -21,7 +23,47 @@ export interface MessageTextProps {
   readonly excerpt?: boolean | undefined;
   /** Fences without a header and without previews: for chats between people. */
   readonly compactCode?: boolean | undefined;
+  readonly onOpenAttachment?: ((attachment: AttachmentSummary) => void) | undefined;
+  readonly onOpenPicture?: ((picture: HTMLImageElement) => void) | undefined;
 }
 
+const EXCERPT_BLOCK_LIMIT = 4;
+
 /** The words of a message. What they refer to comes from the `MessageScope` around them. */
-export const MessageText = (props: MessageTextProps) => <div class="tevu-message-text">{props.text}</div>;
+export const MessageText = (props: MessageTextProps) => {
+  const scope = useMessageScope();
+  const parsed = createMemo<ParsedMessage>((before) => parseMessage(props.text, props.streaming, before));
+  const references = createMemo(() => ({
+    agents: scope.agents ?? [],
+    attachments: props.attachments ?? [],
+    citations: props.citations ?? [],
+  }));
+  const on: Drawing = {
+    scope,
+    references,
+    folder: createMemo(() => messageFileDirectory(parsed().text)),
+    isStill: props.excerpt === true,
+    hasPreviews: props.compactCode !== true,
+    openAttachment: (attachment) => (props.onOpenAttachment ?? scope.onPreviewAttachment)?.(attachment),
+    openPicture: (picture) => props.onOpenPicture?.(picture),
+  };
+  return (
+    <div class="tevu-message-text" data-streaming={props.streaming ? '' : undefined}>
+      <BlockNodes nodes={props.excerpt ? parsed().blocks.slice(0, EXCERPT_BLOCK_LIMIT) : parsed().blocks} on={on} />
+      <Show when={!props.excerpt && props.citations?.length}>
+        <ol class="tevu-message-sources">
+          <For each={props.citations}>
+            {(citation) => (
+              <li value={citation.number}>
+                <MessageLink address={citation.url} on={on}>
+                  {citation.label}{' '}
+                  <small>{citation.host ?? (URL.canParse(citation.url) ? new URL(citation.url).host : '')}</small>
+                </MessageLink>
+              </li>
+            )}
+          </For>
+        </ol>
+      </Show>
+    </div>
+  );
+};

@@ -5,11 +5,7 @@ import { fileReferenceBadge, fileReferenceTone } from './file-references.ts';
 
 /** The mark of a file's kind: a few letters, or a sheet of paper. Takes its colour from `data-file-tone` around it. */
 export const AttachmentReferenceVisual = (props: { name: string }) => (
-  <span
-    class="tevu-file-mark"
-    data-badge-length={fileReferenceBadge(props.name)?.length}
-    aria-hidden="true"
-  >
+  <span class="tevu-file-mark" data-badge-length={fileReferenceBadge(props.name)?.length} aria-hidden="true">
     <Show when={fileReferenceBadge(props.name)} fallback={<FileIcon size="sm" />}>
       {(badge) => <span>{badge()}</span>}
     </Show>

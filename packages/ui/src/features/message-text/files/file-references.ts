@@ -35,7 +35,8 @@ const badges: ReadonlyMap<string, string> = new Map(
 const lineSuffix = /(?::\d+(?::\d+)?|#L\d+(?:C\d+)?(?:-L?\d+(?:C\d+)?)?)$/;
 
 /** The part after the last separator. */
-export const fileReferenceName = (path: string): string => path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1);
+export const fileReferenceName = (path: string): string =>
+  path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1);
 
 const extensionOf = (name: string): string => {
   const plain = name.replace(lineSuffix, '');

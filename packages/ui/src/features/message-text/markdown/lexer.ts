@@ -38,7 +38,8 @@ const blockFormula = (isGrowing: boolean): TokenizerExtension => ({
     if (opening === undefined) return undefined;
     const end = source.indexOf(displayEnds[mark] ?? mark, opening.length);
     // Its end is still to come; without a line break behind it, the mark may just as well be money.
-    if (end < 0) return isGrowing && source[opening.length] === '\n' ? formula(source, source.slice(opening.length), true) : undefined;
+    if (end < 0)
+      return isGrowing && source[opening.length] === '\n' ? formula(source, source.slice(opening.length), true) : undefined;
     const [rest] = /^[ \t]*(?:\n+|$)/.exec(source.slice(end + 2)) ?? [];
     if (rest === undefined) return undefined;
     return formula(source.slice(0, end + 2 + rest.length), source.slice(opening.length, end), true);

@@ -8,8 +8,11 @@ interface Node {
 }
 
 export type InlineNode =
-  | (Node & { readonly type: 'text' | 'code'; readonly text: string })
-  | (Node & { readonly type: 'strong' | 'emphasis' | 'deleted'; readonly children: readonly InlineNode[] })
+  | (Node & { readonly type: 'text'; readonly text: string })
+  | (Node & { readonly type: 'code'; readonly text: string })
+  | (Node & { readonly type: 'strong'; readonly children: readonly InlineNode[] })
+  | (Node & { readonly type: 'emphasis'; readonly children: readonly InlineNode[] })
+  | (Node & { readonly type: 'deleted'; readonly children: readonly InlineNode[] })
   | (Node & { readonly type: 'break' })
   | (Node & { readonly type: 'formula'; readonly source: string; readonly isDisplay: boolean })
   | (Node & { readonly type: 'link'; readonly target: string; readonly children: readonly InlineNode[] })

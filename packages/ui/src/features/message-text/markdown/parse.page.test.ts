@@ -69,7 +69,9 @@ test('a text that grows letter by letter reads like one that came whole, at ever
   let parsed = parseMessage('', true);
   for (let length = 1; length <= everything.length; length += 1) {
     parsed = parseMessage(everything.slice(0, length), true, parsed);
-    expect(parsed.blocks, everything.slice(0, length).slice(-40)).toEqual(sayings(everything.slice(0, length), { growing: true }));
+    expect(parsed.blocks, everything.slice(0, length).slice(-40)).toEqual(
+      sayings(everything.slice(0, length), { growing: true }),
+    );
   }
   expect(parseMessage(everything, false, parsed).blocks).toEqual(sayings(everything));
 });

@@ -1,0 +1,17 @@
+import type { AttachmentSummary } from '@tevu/contracts/ipc-attachments';
+import type { Accessor } from 'solid-js';
+import type { FileTarget, MessageScope } from '../message-scope.tsx';
+import type { References } from '../references/text-parts.ts';
+
+/** What every part of one text draws with. It is the same object as long as the text stands. */
+export interface Drawing {
+  readonly scope: MessageScope;
+  readonly references: Accessor<References>;
+  /** The one folder that the text names: files named without a folder lie in it. */
+  readonly folder: Accessor<FileTarget | undefined>;
+  /** Draws links, files and pictures as words, because nothing can be pressed there. */
+  readonly isStill: boolean;
+  readonly hasPreviews: boolean;
+  readonly openAttachment: (attachment: AttachmentSummary) => void;
+  readonly openPicture: (picture: HTMLImageElement) => void;
+}

@@ -1,0 +1,8 @@
+/** Turns documents of a word processor into HTML, in a process of its own. */
+export interface DocumentPreview {
+  /** Null when the document cannot be converted. */
+  convert(document: Uint8Array): Promise<string | null>;
+}
+
+/** Nothing converts documents yet: they open in their own program. */
+export const noDocumentPreview: DocumentPreview = { convert: async () => null };

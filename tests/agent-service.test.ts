@@ -1,0 +1,92 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { temporaryFolder } from '../src/backend/temporary-folder.ts';
+import { AgentUnderTest, askAgents, heardEvents, listen } from './support/agent-under-test.ts';
+import { startApplication } from './support/application.ts';
+import { eventually } from './support/eventually.ts';
+import { installScriptedCodex } from './support/scripted-codex-installation.ts';
+
+test('a person works with an agent, and finds the whole chat after a restart', async () => {
+  const folder = await temporaryFolder();
+  const codex = await installScriptedCodex(folder, {
+    turns: [
+      { when: 'good command', steps: [{ run: 'echo hi > good.txt', because: 'May I?' }, { say: 'Written.' }] },
+      { when: 'bad command', steps: [{ run: 'echo hi > bad.txt', because: 'And this?' }, { say: 'Not written.' }] },
+      { when: 'question', steps: [{ ask: 'Which one?', choices: ['Red', 'Blue'] }] },
+      { when: 'long', steps: [{ say: 'It takes' }, { stall: true }] },
+      { when: 'busy', steps: [{ say: 'one two three four five six seven eight', everyMs: 100 }] },
+    ],
+  });
+  const userData = join(folder, 'data');
+  const { environment } = codex;
+  const whole = await (async () => {
+    await using application = await startApplication({ environment, userData });
+    await listen(application);
+    const ann = await AgentUnderTest.create(application, 'Ann');
+    const { workspacePath } = (await askAgents(application, 'listAgents'))[0]!;
+    const approval = () =>
+      eventually(async () => {
+        const approvals = await heardEvents(application, 'approval');
+        const resolved = await heardEvents(application, 'agent-input-resolved');
+        const open = approvals.find(({ approval: one }) => !resolved.some(({ requestId }) => requestId === one.requestId));
+        expect(open).toBeDefined();
+        return open!.approval;
+      });
+
+    await ann.send('Run the good command');
+    const good = await approval();
+    expect(good).toMatchObject({ agentId: ann.id, kind: 'command', reason: 'May I?', command: 'echo hi > good.txt' });
+    expect(existsSync(join(workspacePath, 'good.txt'))).toBe(false);
+    await askAgents(application, 'respondToApproval', { requestId: good.requestId, decision: 'accept' });
+    await eventually(async () => expect((await ann.texts()).at(-1)).toBe('Written.'));
+    expect(existsSync(join(workspacePath, 'good.txt'))).toBe(true);
+
+    await ann.send('Run the bad command');
+    const bad = await approval();
+    await askAgents(application, 'respondToApproval', { requestId: bad.requestId, decision: 'decline' });
+    await eventually(async () => expect((await ann.texts()).at(-1)).toBe('Not written.'));
+    expect(existsSync(join(workspacePath, 'bad.txt'))).toBe(false);
+
+    await ann.send('Ask me a question');
+    const [prompt] = await eventually(async () => {
+      const prompts = await heardEvents(application, 'prompt');
+      expect(prompts).toHaveLength(1);
+      return prompts;
+    });
+    const [question] = prompt!.questions;
+    await askAgents(application, 'respondToPrompt', { requestId: prompt!.requestId, answers: { [question!.id]: ['Blue'] } });
+    await eventually(async () => expect((await ann.texts()).at(-1)).toBe('You chose: Blue'));
+
+    const long = await ann.send('A long task');
+    const turnId = await eventually(async () => {
+      const messages = await ann.messages();
+      expect(messages.at(-1)).toMatchObject({ text: 'It takes' });
+      return messages.at(-1)!.turnId!;
+    });
+    await askAgents(application, 'interrupt', { agentId: ann.id, turnId });
+    await eventually(async () =>
+      expect((await ann.messages()).find(({ id }) => id === long)).toMatchObject({ delivery: { status: 'interrupted' } }),
+    );
+
+    await ann.send('Be busy');
+    await eventually(async () => expect((await ann.texts()).at(-1)).toMatch(/^one/));
+    const queued = [await ann.send('First'), await ann.send('Second'), await ann.send('Third')];
+    const added = await ann.send('By the way');
+    await askAgents(application, 'steerQueuedMessage', {
+      agentId: ann.id,
+      deliveryId: added,
+      expectedTurnId: (await ann.messages()).findLast(({ author }) => author === 'assistant')!.turnId!,
+    });
+    await askAgents(application, 'reorderQueue', { agentId: ann.id, deliveryIds: queued.toReversed() });
+    await eventually(async () => expect((await ann.texts()).at(-1)).toMatch(/^You said: .*Third.*Second.*First$/s));
+    const messages = await ann.messages();
+    console.log(messages.map(({ author, text, delivery }) => [author, text, delivery?.status].join(' | ')).join('\n'));
+    console.log(application.output);
+    return messages;
+  })();
+  await using application = await startApplication({ environment, userData });
+  const ann = new AgentUnderTest(application, (await askAgents(application, 'listAgents'))[0]!.id);
+  expect(await ann.messages()).toEqual(whole);
+  console.log(application.output);
+});

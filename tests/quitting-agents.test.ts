@@ -1,0 +1,52 @@
+import { join } from 'node:path';
+import type { AgentEvent } from '@tevu/contracts/agent-events';
+import type { BridgeObject } from '@tevu/contracts/bridge-object';
+import { expect, test } from 'vitest';
+import { temporaryFolder } from '../src/backend/temporary-folder.ts';
+import { AgentUnderTest, askAgents } from './support/agent-under-test.ts';
+import { startApplication } from './support/application.ts';
+import { eventually } from './support/eventually.ts';
+import { installScriptedCodex } from './support/scripted-codex-installation.ts';
+
+declare const tevu: BridgeObject;
+declare const keep: (event: AgentEvent) => void;
+
+test('an application that quits while ten agents write keeps every word that was shown', async () => {
+  const folder = await temporaryFolder();
+  const words = Array.from({ length: 2000 }, (_, number) => `word-${number}`).join(' ');
+  const codex = await installScriptedCodex(folder, { turns: [{ when: 'write', steps: [{ say: words, everyMs: 1 }] }] });
+  const options = { environment: codex.environment, userData: join(folder, 'data') };
+
+  /** By agent. */
+  const shown = new Map<string, string>();
+  {
+    await using application = await startApplication(options);
+    const { page } = application;
+    await page.exposeFunction('keep', (event: AgentEvent) => {
+      if (event.type === 'conversation-delta') shown.set(event.agentId, (shown.get(event.agentId) ?? '') + event.delta);
+      if (event.type !== 'conversation') return;
+      const answer = event.snapshot.messages.findLast(({ author }) => author === 'assistant');
+      if (answer) shown.set(event.snapshot.agentId, answer.text);
+    });
+    await page.evaluate(() => tevu.agent.onEvent((event) => keep(event)));
+    const names = Array.from({ length: 10 }, (_, number) => `Agent ${number}`);
+    for (const name of names) {
+      const agent = await AgentUnderTest.create(application, name);
+      await agent.send('Please write');
+    }
+    await eventually(() => expect([...shown.values()].filter((text) => text.length > 200)).toHaveLength(10));
+    const t = performance.now();
+    expect(await application.stop()).toBe(0);
+    console.log('stop took', performance.now() - t, application.output);
+  }
+
+  await using application = await startApplication(options);
+  for (const { id } of await askAgents(application, 'listAgents')) {
+    const [message, answer] = await new AgentUnderTest(application, id).messages();
+    console.log(message?.delivery?.status, answer?.status, answer?.text.length, shown.get(id)?.length);
+    expect(answer!.text.startsWith(shown.get(id)!)).toBe(true);
+    expect(words.startsWith(answer!.text)).toBe(true);
+    expect([message!.delivery!.status, answer!.status]).toEqual(['interrupted', 'interrupted']);
+  }
+    console.log(application.output);
+}, 120_000);
