@@ -6,7 +6,7 @@ import { Effect } from 'effect';
 import { TevuDatabase } from '../src/backend/database/tevu-database.ts';
 import { createMailboxStore } from '../src/backend/mailbox/mailbox-store.ts';
 import { ScriptedProgram } from '../src/backend/turns/scripted-program.ts';
-import { scriptedTurns } from '../src/backend/turns/scripted-turns.ts';
+import { providersOf, scriptedTurns } from '../src/backend/turns/scripted-turns.ts';
 import type { Turns } from '../src/backend/turns/turns.ts';
 import type { Scenario } from './scenario.ts';
 
@@ -36,6 +36,12 @@ const workThroughQueues = async (): Promise<number> => {
       threadId,
       id,
     );
+    database.connection.run(
+      `INSERT INTO projection_agents (agent_id, thread_id, model, sort_order, agent_json, last_event_sequence)
+       VALUES (?, ?, '', 0, '{}', 0)`,
+      id,
+      threadId,
+    );
   }
   let turns: Turns | null = null;
   let [running, ended] = [0, 0];
@@ -47,6 +53,7 @@ const workThroughQueues = async (): Promise<number> => {
     if (running > SLOTS) throw new Error('Too many turns at once.');
     await after(5);
     turn.say(ANSWER);
+    await after(5);
     running -= 1;
     ended += 1;
     turn.end();
@@ -54,8 +61,8 @@ const workThroughQueues = async (): Promise<number> => {
   const built = scriptedTurns({
     database,
     mailbox,
-    agents: { list: () => agents, ensureThreadIdNow: (agentId) => agentId },
-    program: () => program,
+    agents: { list: () => agents, ensureThreadIdNow: (agentId) => agentId.replace('agent', 'chat') },
+    providers: providersOf(() => program),
     emit: () => {},
     emitError: (_code, failure) => {
       throw failure;

@@ -81,12 +81,9 @@ test('a person works with an agent, and finds the whole chat after a restart', a
     await askAgents(application, 'reorderQueue', { agentId: ann.id, deliveryIds: queued.toReversed() });
     await eventually(async () => expect((await ann.texts()).at(-1)).toMatch(/^You said: .*Third.*Second.*First$/s));
     const messages = await ann.messages();
-    console.log(messages.map(({ author, text, delivery }) => [author, text, delivery?.status].join(' | ')).join('\n'));
-    console.log(application.output);
     return messages;
   })();
   await using application = await startApplication({ environment, userData });
   const ann = new AgentUnderTest(application, (await askAgents(application, 'listAgents'))[0]!.id);
   expect(await ann.messages()).toEqual(whole);
-  console.log(application.output);
 });

@@ -49,8 +49,6 @@ test('killed in the middle of answers, the application loses no message and send
     const starts = await codex.received('turn/start');
     const inputs = starts.map(({ params }) => JSON.stringify(params!.input));
     const times = (text: string) => inputs.filter((input) => input.includes(text)).length;
-    console.log(sent.length, messages.map(({ text, delivery }) => `${text} ${delivery!.status} ${times(text)}`).join('\n'));
     for (const { text } of messages) expect(times(text)).toBe(1);
-    console.log(application.output);
   }
 }, 180_000);

@@ -35,18 +35,14 @@ test('an application that quits while ten agents write keeps every word that was
       await agent.send('Please write');
     }
     await eventually(() => expect([...shown.values()].filter((text) => text.length > 200)).toHaveLength(10));
-    const t = performance.now();
     expect(await application.stop()).toBe(0);
-    console.log('stop took', performance.now() - t, application.output);
   }
 
   await using application = await startApplication(options);
   for (const { id } of await askAgents(application, 'listAgents')) {
     const [message, answer] = await new AgentUnderTest(application, id).messages();
-    console.log(message?.delivery?.status, answer?.status, answer?.text.length, shown.get(id)?.length);
     expect(answer!.text.startsWith(shown.get(id)!)).toBe(true);
     expect(words.startsWith(answer!.text)).toBe(true);
     expect([message!.delivery!.status, answer!.status]).toEqual(['interrupted', 'interrupted']);
   }
-    console.log(application.output);
 }, 120_000);

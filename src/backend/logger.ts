@@ -2,7 +2,13 @@ import { redactText, redactValue } from './logging/redaction.ts';
 
 export { countSecretMarks } from './logging/marks.ts';
 export { redactJsonStrings, redactOutputText, redactText, redactValue, redactValue as toLogValue } from './logging/redaction.ts';
-export { followRegisteredSecrets, registerSecretValue, registerSecretValues } from './logging/registered-secrets.ts';
+export {
+  followRegisteredSecrets,
+  markRegisteredSecrets,
+  registerSecretValue,
+  registerSecretValues,
+} from './logging/registered-secrets.ts';
+export { maskStreamedText } from './logging/streamed-text.ts';
 export { withoutHome } from './logging/without-home.ts';
 
 export const LOG_LEVELS = ['trace', 'debug', 'info', 'warn', 'error'] as const;

@@ -5,7 +5,11 @@ import type { SendMessageInput } from '@tevu/contracts/queue';
 import type { ApplicationUnderTest } from './application.ts';
 
 type AgentMember = BridgeObject['agent'];
-type Methods = { [Name in keyof AgentMember]: AgentMember[Name] extends (...values: infer Values) => Promise<infer Answer> ? [Values, Answer] : never };
+type Methods = {
+  [Name in keyof AgentMember]: AgentMember[Name] extends (...values: infer Values) => Promise<infer Answer>
+    ? [Values, Answer]
+    : never;
+};
 
 declare const tevu: BridgeObject;
 declare const heard: AgentEvent[];

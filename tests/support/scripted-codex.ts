@@ -5,7 +5,7 @@
 import { spawn } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
-import { appendFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { appendFileSync, existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { createInterface } from 'node:readline';
 import { text } from 'node:stream/consumers';
@@ -217,7 +217,9 @@ class ScriptedCodex {
 
   #save(thread: Thread): void {
     mkdirSync(join(this.#folder, 'threads'), { recursive: true });
-    writeFileSync(this.#file(thread.id), JSON.stringify(thread));
+    // A killed program leaves whole files.
+    writeFileSync(`${this.#file(thread.id)}.new`, JSON.stringify(thread));
+    renameSync(`${this.#file(thread.id)}.new`, this.#file(thread.id));
   }
 
   #stored(threadId: unknown): Thread {

@@ -96,6 +96,8 @@ const delivery = record({
   expectsReply: optional(boolean),
   steerFallback: optional(oneOf(QUEUE_STEER_FALLBACKS)),
   untrustedQuote: optional(untrustedQuote),
+  /** The window's own id of the send: its row of a message on the way becomes this one. */
+  desktopSendId: optional(uuid),
 });
 export interface QueueDelivery extends TypeOf<typeof delivery> {
   attachments: AttachmentSummary[];

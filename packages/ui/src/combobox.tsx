@@ -17,6 +17,8 @@ export interface ComboboxProps<Option> {
   /** The text that the search matches, and that a row shows unless `children` draws it. */
   optionTextValue: (option: Option) => string;
   optionDisabled?: ((option: Option) => boolean) | undefined;
+  /** The heading over the rows that share it and stand together. */
+  optionGroup?: ((option: Option) => string | undefined) | undefined;
   /** The words in the field, when the caller holds them. */
   query?: string | undefined;
   onQueryChange?: ((query: string) => void) | undefined;
@@ -51,7 +53,12 @@ export const Combobox = <Option,>(props: ComboboxProps<Option>) => {
   createEffect(on(query, (words) => setHighlighted(words ? 0 : Math.max(0, matches().findIndex(isCurrent)))));
 
   let list!: HTMLDivElement;
-  const reveal = (index: number) => list.children[index]?.scrollIntoView({ block: 'nearest' });
+  const reveal = (index: number) => list.querySelectorAll('[role="option"]')[index]?.scrollIntoView({ block: 'nearest' });
+  const heading = (option: Option, index: number): string | undefined => {
+    const before = matches()[index - 1];
+    const group = props.optionGroup?.(option);
+    return before !== undefined && props.optionGroup?.(before) === group ? undefined : group;
+  };
   createEffect(on(highlighted, reveal));
 
   /** The next row that can be chosen, round the ends of the list. */
@@ -95,29 +102,38 @@ export const Combobox = <Option,>(props: ComboboxProps<Option>) => {
       <div ref={list} id={`${id}-list`} class="tevu-combobox-list" role="listbox" aria-label={props.label ?? t('common.search')}>
         <For each={matches()}>
           {(option, index) => (
-            // biome-ignore lint/a11y/useKeyWithClickEvents: the field has the focus and takes the keys for every row
-            <div
-              id={`${id}-${index()}`}
-              class="tevu-select-item"
-              role="option"
-              tabIndex={-1}
-              aria-selected={isCurrent(option)}
-              aria-disabled={isDisabled(option) ? true : undefined}
-              data-highlighted={highlighted() === index() ? '' : undefined}
-              data-disabled={isDisabled(option) ? '' : undefined}
-              data-sound-select=""
-              onPointerMove={() => setHighlighted(index())}
-              // The field keeps the focus.
-              onMouseDown={(event) => event.preventDefault()}
-              onClick={() => choose(option)}
-            >
-              <span class="tevu-select-item-label">{props.children?.(option) ?? props.optionTextValue(option)}</span>
-              <Show when={isCurrent(option)}>
-                <span class="tevu-select-item-indicator">
-                  <CheckIcon />
-                </span>
+            <>
+              <Show when={heading(option, index())}>
+                {(group) => (
+                  <div class="tevu-combobox-group" role="presentation">
+                    {group()}
+                  </div>
+                )}
               </Show>
-            </div>
+              {/* biome-ignore lint/a11y/useKeyWithClickEvents: the field has the focus and takes the keys for every row */}
+              <div
+                id={`${id}-${index()}`}
+                class="tevu-select-item"
+                role="option"
+                tabIndex={-1}
+                aria-selected={isCurrent(option)}
+                aria-disabled={isDisabled(option) ? true : undefined}
+                data-highlighted={highlighted() === index() ? '' : undefined}
+                data-disabled={isDisabled(option) ? '' : undefined}
+                data-sound-select=""
+                onPointerMove={() => setHighlighted(index())}
+                // The field keeps the focus.
+                onMouseDown={(event) => event.preventDefault()}
+                onClick={() => choose(option)}
+              >
+                <span class="tevu-select-item-label">{props.children?.(option) ?? props.optionTextValue(option)}</span>
+                <Show when={isCurrent(option)}>
+                  <span class="tevu-select-item-indicator">
+                    <CheckIcon />
+                  </span>
+                </Show>
+              </div>
+            </>
           )}
         </For>
       </div>

@@ -209,6 +209,7 @@ export const Toaster = (props: ToasterProps) => {
     <section
       ref={layer}
       class="tevu-toaster"
+      data-paused={paused() ? '' : undefined}
       data-kb-top-layer=""
       aria-label={text.t('notification.toasts')}
       aria-live="polite"

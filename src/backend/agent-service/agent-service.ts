@@ -8,6 +8,7 @@ import { type FailedTurns, failedTurns } from './failed-turns.ts';
 import { type Interruption, interruption } from './interruption.ts';
 import { type Life, life } from './life.ts';
 import { type MessageSending, messageSending } from './message-sending.ts';
+import { type ProfileDrafting, profileDrafting } from './profile-drafting.ts';
 import { type QueueCommands, queueCommands } from './queue-commands.ts';
 import { type Views, views } from './views.ts';
 
@@ -21,6 +22,7 @@ import { type Views, views } from './views.ts';
 export interface AgentService
   extends Views,
     AgentCreation,
+    ProfileDrafting,
     AgentUpdates,
     AgentRemoval,
     MessageSending,
@@ -41,6 +43,7 @@ export const createAgentService = (collaborators: AgentCollaborators): AgentServ
     ...failures,
     ...views(collaborators, currentFailures),
     ...agentCreation(collaborators, updates),
+    ...profileDrafting(collaborators),
     ...updates,
     ...agentRemoval(collaborators),
     ...messageSending(collaborators, failures),

@@ -106,6 +106,15 @@ export const agentUpdates = ({
     turns.drain.scheduleDrain(agent.id);
   };
 
+  let defaults = preferences.agentDefaults.get();
+  preferences.agentDefaults.subscribe((current) => {
+    const previous = defaults;
+    defaults = current;
+    for (const agent of store.list()) {
+      if (standingProfileChanged(agent, agent, current, previous)) turns.threads.markForRefresh(agent.id);
+    }
+  });
+
   return {
     updateAgentNow,
     followProfile,

@@ -21,7 +21,7 @@ const shortened = (name: string): string => {
 
 export const sanitizeName = (path: string): string => {
   const name = basename(path.normalize('NFC')).replace(UNUSUAL, '-').replace(/^\.+/, '').trim();
-  return shortened(safeFileName(name)) || 'attachment';
+  return safeFileName(shortened(name)) || 'attachment';
 };
 
 /** Gives the name a number when it is taken. For some file systems, names that differ in case only are one. */

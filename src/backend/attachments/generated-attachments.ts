@@ -1,6 +1,6 @@
 import { basename } from 'node:path';
 import type { ConversationSnapshot } from '@tevu/contracts/conversation-snapshot';
-import { ATTACHMENT_LIMITS, INPUT_LIMITS } from '@tevu/contracts/input-limits';
+import { INPUT_LIMITS } from '@tevu/contracts/input-limits';
 import { type AttachmentSummary, attachmentMimeTypeForName } from '@tevu/contracts/ipc-attachments';
 import { latestTurnAnswer } from '@tevu/contracts/turn-answer';
 import { Effect, Result } from 'effect';
@@ -14,6 +14,9 @@ import { answerFilePaths } from './answer-paths.ts';
 import { AttachmentFailure, type AttachmentFiles, type FileSource } from './attachment-files.ts';
 
 const { io, rewrap, sync } = causeHelpers(AttachmentFailure);
+
+/** Each answer that names a file keeps a copy of its own. */
+const LARGEST_ANSWER_FILE = 26_214_400;
 
 interface Place {
   readonly agentId: string;
@@ -93,7 +96,7 @@ export class GeneratedAttachments {
         }
         const fitting = opened.filter(
           ({ path, size }, index) =>
-            size <= ATTACHMENT_LIMITS.fileBytes && opened.findIndex((earlier) => earlier.path === path) === index,
+            size <= LARGEST_ANSWER_FILE && opened.findIndex((earlier) => earlier.path === path) === index,
         );
         if (fitting.length === 0) return;
         const detail = { turnId, messageId: answer.id, attachmentCount: fitting.length };

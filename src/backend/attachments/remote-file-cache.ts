@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { chmod, mkdir, readdir, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { isMissingFileError } from '../atomic-files.ts';
 import { createTevuLogger } from '../logger.ts';
 import type { RemoteFile } from '../neighbours/joined-server-files.ts';
 import { sanitizeName } from './file-names.ts';
@@ -43,21 +44,31 @@ export class RemoteFileCache {
     return path;
   }
 
-  async forgetServer(serverId: string): Promise<void> {
-    await rm(join(this.#folder, digest(serverId)), { recursive: true, force: true });
+  /** Removes the copies of all other servers. */
+  async keepServers(serverIds: readonly string[]): Promise<void> {
+    const kept = new Set(serverIds.map(digest));
+    await this.#attempt(async () => {
+      for (const name of await readdir(this.#folder)) {
+        if (!kept.has(name)) await rm(join(this.#folder, name), { recursive: true, force: true });
+      }
+    });
   }
 
   async sweep(now: number = Date.now()): Promise<void> {
-    try {
-      const files = await readdir(this.#folder, { recursive: true, withFileTypes: true });
-      for (const file of files) {
-        const path = join(file.parentPath, file.name);
-        if (!file.isFile() || now - (await stat(path)).mtimeMs < LIFETIME_MS) continue;
+    await this.#attempt(async () => {
+      for (const file of await readdir(this.#folder, { recursive: true, withFileTypes: true })) {
+        if (!file.isFile() || now - (await stat(join(file.parentPath, file.name))).mtimeMs < LIFETIME_MS) continue;
         await rm(file.parentPath, { recursive: true, force: true });
       }
+    });
+  }
+
+  async #attempt(clean: () => Promise<void>): Promise<void> {
+    try {
+      await clean();
     } catch (failure) {
-      if ((failure as NodeJS.ErrnoException).code !== 'ENOENT')
-        logger.warn('Old copies of remote files could not be removed.', failure);
+      // Nothing was kept yet.
+      if (!isMissingFileError(failure)) logger.warn('Old copies of remote files could not be removed.', failure);
     }
   }
 }

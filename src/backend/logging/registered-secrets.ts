@@ -60,6 +60,41 @@ export interface RegisterOptions {
   readonly allowShort?: boolean;
 }
 
+/** In order, for the search by beginnings; made anew when a value has come. */
+let sortedForms: readonly string[] = [];
+let longestForm = 0;
+
+const formAtOrAfter = (text: string): string | undefined => {
+  let [from, to] = [0, sortedForms.length];
+  while (from < to) {
+    const middle = (from + to) >>> 1;
+    if (sortedForms[middle]! < text) from = middle + 1;
+    else to = middle;
+  }
+  return sortedForms[from];
+};
+
+/** True of the empty text. */
+const isSecretStart = (text: string): boolean => text === '' || formAtOrAfter(text)?.startsWith(text) === true;
+
+/**
+ * Streamed text comes in pieces, and a value can lie across two of them. Answers where the end of the text begins that may yet
+ * become one, or the text's length.
+ */
+export const possibleSecretStart = (text: string): number => {
+  if (sortedForms.length < registeredSecrets.size) {
+    sortedForms = [...registeredSecrets].sort();
+    longestForm = sortedForms.reduce((longest, { length }) => Math.max(longest, length), 0);
+  }
+  let start = Math.max(0, text.length - longestForm);
+  while (!isSecretStart(text.slice(start))) start++;
+  // A value can begin inside of another.
+  for (let index = start - 1; index > start - longestForm && index >= 0; index--) {
+    if (index + matchAt(text, index) > start) start = index;
+  }
+  return start;
+};
+
 type RegistrationListener = (values: readonly string[]) => void;
 const listeners = new Set<RegistrationListener>();
 
@@ -118,6 +153,12 @@ const longMatch = (text: string, index: number, start: number): number => {
     if (index + length <= text.length && registeredSecrets.has(text.slice(index, index + length))) return length;
   }
   return 0;
+};
+
+const matchAt = (text: string, index: number): number => {
+  let start = 0;
+  for (let offset = 0; offset < START_LENGTH; offset++) start = nextStart(start, text.charCodeAt(index + offset));
+  return longMatch(text, index, start) || shortMatch(text, index);
 };
 
 /** Replaces each registered value together with the token that it is part of. */

@@ -144,6 +144,7 @@ const queueRowOf = ({ delivery, message }: Mail, position: number | null): Queue
     ...(message.expectsReply === false && { expectsReply: false }),
     ...(steerFallback !== undefined && status === 'queued' && { steerFallback }),
     ...(message.untrustedQuote !== undefined && { untrustedQuote: message.untrustedQuote }),
+    ...(message.desktopSendId !== undefined && { desktopSendId: message.desktopSendId }),
   };
 };
 

@@ -4,7 +4,7 @@ import type { KeptText, ReadText } from './step-text.ts';
 
 const logger = createTevuLogger('turn-steps');
 /** A text that takes longer is not kept at all. */
-const PATIENCE_MS = 10_000;
+const PATIENCE_MS = 30_000;
 
 export type MaskingMessage =
   { readonly secrets: readonly string[] } | { readonly id: number; readonly texts: readonly ReadText[] };

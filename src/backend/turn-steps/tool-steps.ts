@@ -36,6 +36,7 @@ const readyTool = (item: ThreadItem): ReadyToolName | null => {
 const MEMORY_TOOLS = ['search_memories', 'list_memories', 'remember', 'forget_memory', 'set_memory_inclusion'] as const;
 const SKILL_TOOL = 'read_local_skill';
 const SCREEN_TOOL = 'capture_screen';
+const COMPUTER_USE = /(?:^|[-_])computer[-_]use$/;
 
 const BROWSER_TEXTS = {
   open: 'status.agent.browserOpening',
@@ -63,7 +64,9 @@ const ownPhrase = (item: ThreadItem): string | null => {
     return sourceText('status.agent.toolSkill');
   }
   if (called?.tool === SCREEN_TOOL) return sourceText('status.agent.toolScreen');
-  if ([item.server, item.namespace, mcpToolName(item.name)?.server].includes('computer_use')) {
+  if (
+    [item.server, item.namespace, mcpToolName(item.name)?.server].some((server) => isString(server) && COMPUTER_USE.test(server))
+  ) {
     return sourceText('status.agent.toolComputer');
   }
   return readyTool(item) === null ? null : sourceText('status.agent.toolWorking');

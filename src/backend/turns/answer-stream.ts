@@ -3,6 +3,7 @@ import type { ConversationSnapshot } from '@tevu/contracts/conversation-snapshot
 import { isIdentifier } from '@tevu/contracts/ipc-bounded-values';
 import { isOneOf, isString } from '@tevu/contracts/runtime-values';
 import type { Conversations } from '../conversations/conversations.ts';
+import { markRegisteredSecrets, maskStreamedText } from '../logger.ts';
 import type { ThreadItem } from '../provider-clients/contract.ts';
 import { liveMessage, settleText } from './answer-text.ts';
 import type { RunningTurn, ShownItem } from './running-turns.ts';
@@ -20,12 +21,14 @@ export class AnswerStream {
   }
 
   /** The next piece of an item's text. */
-  append(turn: RunningTurn, itemId: string, text: string): void {
-    if (text === '') return;
+  append(turn: RunningTurn, itemId: string, piece: string): void {
     const { runtime, deltas } = this.#conversations;
     const { agentId, threadId: publicThreadId, externalThreadId, turnId } = turn;
     const snapshot = runtime.ensureSnapshot(agentId, publicThreadId);
     const item = this.#itemOf(turn, snapshot, itemId);
+    const { shown: text, held } = maskStreamedText((item.held ?? '') + piece);
+    item.held = held;
+    if (text === '') return;
     const live = liveMessage(snapshot.messages, item.messageId);
     if (live === null) {
       // The first words come with everything else that the pages must know of the message.
@@ -39,7 +42,7 @@ export class AnswerStream {
   }
 
   /** An answer or a thought as its program has it now. One without text shows with its first words. */
-  apply(turn: RunningTurn, { id, text, phase }: ThreadItem, completed: boolean): void {
+  apply(turn: RunningTurn, { id, text: whole, phase }: ThreadItem, completed: boolean): void {
     const { runtime, deltas } = this.#conversations;
     const snapshot = runtime.ensureSnapshot(turn.agentId, turn.threadId);
     const { messages } = snapshot;
@@ -47,9 +50,12 @@ export class AnswerStream {
     if (isOneOf(phase, PHASES)) item.itemType = phase;
     if (completed) deltas.flushItem(turn.externalThreadId, turn.turnId, item.messageId);
     let live = liveMessage(messages, item.messageId);
-    if (isString(text) && text !== '') {
-      if (live === null) messages.push((live = newAnswer(turn.turnId, item, text)));
-      else live = settleText(messages, item.messageId, live, text);
+    const text = !isString(whole) ? '' : completed ? markRegisteredSecrets(whole) : maskStreamedText(whole).shown;
+    if (text !== '') {
+      if (live === null) {
+        live = newAnswer(turn.turnId, item, text);
+        messages.push(live);
+      } else live = settleText(messages, item.messageId, live, text);
     }
     if (live === null) return;
     if (item.itemType !== undefined) live.itemType = item.itemType;
@@ -63,9 +69,7 @@ export class AnswerStream {
     // Some programs number the items of each turn anew.
     const isFree = () => {
       const loaded = messages.find(({ id }) => id === itemId);
-      return loaded
-        ? loaded.turnId === turn.turnId
-        : this.#conversations.queries.storedMessageIds(threadId, [itemId]).size === 0;
+      return loaded ? loaded.turnId === turn.turnId : this.#conversations.queries.storedMessageIds(threadId, [itemId]).size === 0;
     };
     const fits = isIdentifier(itemId) && itemId.length <= ITEM_ID_LIMIT;
     const item = { messageId: fits && isFree() ? itemId : crypto.randomUUID() };

@@ -1,9 +1,9 @@
 import { type AgentSummary, DEFAULT_PROVIDER_ACCOUNT, type ProviderAccountId } from '@tevu/contracts/agents';
+import { sourceText } from '@tevu/i18n/source-text';
 import type { MailboxStore } from '../mailbox/mailbox-store.ts';
 import type { ClaudeRoute } from '../mailbox/records.ts';
 import type { DeliveryContext } from '../mailbox/views.ts';
 import type { ClaudeRoutes } from '../neighbours/claude-routes.ts';
-import { sourceText } from '@tevu/i18n/source-text';
 import { agentOf, type TurnAgents } from './collaborators.ts';
 
 type RoutedAgent = Pick<AgentSummary, 'id' | 'provider' | 'providerAccountId'>;
@@ -61,7 +61,11 @@ export class DeliveryRoutes {
     if (context !== null) assertSameRoute(claude, current, context.claudeRoute);
   }
 
-  #assertAdmitted(claude: ClaudeRoutes, agent: RoutedAgent, { delivery, protectedClaude, senderMemberId }: DeliveryContext): void {
+  #assertAdmitted(
+    claude: ClaudeRoutes,
+    agent: RoutedAgent,
+    { delivery, protectedClaude, senderMemberId }: DeliveryContext,
+  ): void {
     const { mailbox, hostRunId, isRevoked, memberMayUse } = this.#ports;
     const mayUse = senderMemberId === undefined || memberMayUse(senderMemberId, agent.id);
     if (!mayUse || isRevoked(delivery.id) || !mailbox.protectedClaudeCanDispatch(delivery.id)) {

@@ -1,5 +1,5 @@
 import { isProviderId } from '@tevu/contracts/agents';
-import { Effect } from 'effect';
+import { Cause, Effect, Exit } from 'effect';
 import type { ProviderSessions } from '../conversations/provider-sessions.ts';
 import { createTevuLogger } from '../logger.ts';
 import { agentOf } from './collaborators.ts';
@@ -32,7 +32,7 @@ export class DrainScheduler {
   readonly #ports: DrainPorts;
   readonly #holds: LaneHolds;
   readonly #slots: TurnSlots;
-  readonly #scheduled = new Set<string>();
+  readonly #scheduled = new Map<string, Lane>();
   readonly #draining = new Map<string, Lane>();
   readonly #drains = new Set<Promise<unknown>>();
   readonly #waitingForSlot = new Map<string, Lane>();
@@ -146,13 +146,18 @@ export class DrainScheduler {
   }
 
   #holdOf(lane: Lane): HoldReason | null {
-    const { memoryHold, providers } = this.#ports;
-    if (!providers.isReady()) return 'providers-not-ready';
-    if (this.#draining.has(laneKey(lane))) return 'drain-running';
-    const own = this.#holds.heldBy(lane);
-    if (own !== null) return own;
-    const next = memoryHold.mayDrain(lane.agentId) ? this.#slots.next() : [];
-    return next === null || next.some((other) => isSameLane(other, lane)) ? null : 'machine';
+    return this.#ownHoldOf(lane) ?? (this.#hasSlot(lane) ? null : 'machine');
+  }
+
+  #ownHoldOf(lane: Lane): HoldReason | null {
+    if (!this.#ports.providers.isReady()) return 'providers-not-ready';
+    return this.#draining.has(laneKey(lane)) ? 'drain-running' : this.#holds.heldBy(lane);
+  }
+
+  /** Looks at every lane of the computer: asked right before a start only. */
+  #hasSlot(lane: Lane): boolean {
+    if (!this.#ports.memoryHold.mayDrain(lane.agentId)) return false;
+    return this.#slots.next()?.some((other) => isSameLane(other, lane)) ?? true;
   }
 
   #schedule(lane: Lane, followUsageLimit = true): void {
@@ -163,27 +168,34 @@ export class DrainScheduler {
       this.#rest(lane);
       return;
     }
-    const hold = this.#holdOf(lane);
+    const hold = this.#ownHoldOf(lane);
     if (followUsageLimit && (hold === null || hold === 'usage-limit') && follow?.(lane.agentId)) return;
     if (hold !== null) {
       this.#wait(lane, hold);
       return;
     }
     // Several requests of one moment are one drain.
-    this.#scheduled.add(key);
-    queueMicrotask(() => {
-      this.#scheduled.delete(key);
-      const drain = Effect.runPromiseExit(this.#drain(lane));
-      this.#drains.add(drain);
-      void drain.then(() => this.#drains.delete(drain));
-    });
+    this.#scheduled.set(key, lane);
+    if (this.#scheduled.size === 1) setImmediate(this.#begin);
   }
+
+  /** One lane after the other, with room for everything else between them. */
+  readonly #begin = (): void => {
+    const [next] = this.#scheduled;
+    if (next === undefined) return;
+    const [key, lane] = next;
+    this.#scheduled.delete(key);
+    if (this.#scheduled.size > 0) setImmediate(this.#begin);
+    const drain = Effect.runPromiseExit(this.#drain(lane));
+    this.#drains.add(drain);
+    void drain.then(() => this.#drains.delete(drain));
+  };
 
   /** Nothing of the lane can start by itself. */
   #rest(lane: Lane): void {
     const { mailbox, startRequestedNewChat } = this.#ports;
     this.#waitingForSlot.delete(laneKey(lane));
-    if (mailbox.queuedDeliveryIds(lane.agentId).length > 0) this.#report(lane, this.#holdOf(lane));
+    if (mailbox.queuedDeliveryIds(lane.agentId).length > 0) this.#report(lane, this.#ownHoldOf(lane));
     else if (lane.taskId === null && startRequestedNewChat && this.#holdOf(lane) === null) startRequestedNewChat(lane.agentId);
   }
 
@@ -217,7 +229,7 @@ export class DrainScheduler {
     this.#reported.delete(key);
     this.#waitingForSlot.delete(key);
     this.#draining.set(key, lane);
-    const outcome = yield* Effect.gen({ self: this }, function* () {
+    const drained = yield* Effect.gen({ self: this }, function* () {
       if (lane.taskId === null) {
         if (next.channelId === undefined) dropRequestedNewChat?.(lane.agentId);
         const session = this.#sessionOf(lane.agentId);
@@ -227,8 +239,10 @@ export class DrainScheduler {
         }
       }
       return yield* start.run(lane, next, this.#passingFailures.get(key) ?? 0);
-    }).pipe(Effect.ensuring(Effect.sync(() => this.#draining.delete(key))));
-    this.#follow(lane, outcome);
+    }).pipe(Effect.exit);
+    this.#draining.delete(key);
+    if (Exit.isFailure(drained)) logger.error('A drain failed.', { agentId: lane.agentId }, Cause.squash(drained.cause));
+    this.#follow(lane, Exit.isSuccess(drained) ? drained.value : 'passing');
   });
 
   /** A start that came to nothing is not tried again in the same breath. */

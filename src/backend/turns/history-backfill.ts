@@ -35,11 +35,12 @@ export class HistoryBackfill {
     for (const threadId of sessions.activeProviderSessionThreads(agent.id)) {
       const session = sessions.activeProviderSession(threadId, provider);
       const client = providers.historyClientForAgent(agent);
-      if (session === null || client === null || this.#unreadable.has(session.id)) continue;
+      if (session === null || !client?.running || this.#unreadable.has(session.id)) continue;
       const source = { client, session, agentId: agent.id, cwd: agent.workspacePath };
       yield* Effect.catch(history.run(source), (failure) =>
         Effect.sync(() => {
-          if (client.running) this.#unreadable.add(session.id);
+          if (!client.running) return;
+          this.#unreadable.add(session.id);
           logger.warn('The history of a session could not be read.', { agentId: agent.id, provider }, failure);
         }),
       );

@@ -85,7 +85,8 @@ export class LaneHolds {
     this.#ports = ports;
     this.#state = state;
     const { mailbox, profileSaves, duplications, channels, routines, taskQueues, tasks, usageLimits } = ports;
-    const isOthersTurn = ({ lane }: Question) => this.lanesOf(lane.agentId).some((other) => other.taskId !== lane.taskId && state.isRunning(other));
+    const isOthersTurn = ({ lane }: Question) =>
+      this.lanesOf(lane.agentId).some((other) => other.taskId !== lane.taskId && state.isRunning(other));
     this.#rules = [
       ['space-archived', ({ lane }) => ports.isSpaceArchived(lane.agentId)],
       ['task-queue', ({ next }) => taskQueues.admission(next()?.delivery.id ?? '') === 'held'],

@@ -79,6 +79,11 @@ export class OfflineWatch {
       while (!(yield* isBack)) yield* Effect.sleep(RECHECK_MS);
       outages.modelReachable(provider);
     });
-    this.#background.run(Effect.ensuring(Effect.ignore(wait), Effect.sync(() => this.#watched.delete(provider))));
+    this.#background.run(
+      Effect.ensuring(
+        Effect.ignore(wait),
+        Effect.sync(() => this.#watched.delete(provider)),
+      ),
+    );
   }
 }

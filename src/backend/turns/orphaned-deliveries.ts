@@ -111,7 +111,8 @@ export class OrphanedDeliveries {
   /** The provider is gone and nobody can be asked: turns that it ran have ended. Unconfirmed starts wait until it is back. */
   providerUnavailable(provider: ProviderId): void {
     for (const { id } of this.#ports.agents.list().filter((agent) => agent.provider === provider)) {
-      for (const orphans of this.#orphansOf(id)) if (orphans.turnId !== null) this.#settle(orphans, orphans.turnId, 'interrupted');
+      for (const orphans of this.#orphansOf(id))
+        if (orphans.turnId !== null) this.#settle(orphans, orphans.turnId, 'interrupted');
     }
   }
 

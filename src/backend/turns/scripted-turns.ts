@@ -1,4 +1,4 @@
-/** Turns over a scripted program, for tests and measurements. */
+/** Turns with little around them, for tests and measurements. */
 import type { AgentEvent } from '@tevu/contracts/agent-events';
 import type { AgentSummary } from '@tevu/contracts/agents';
 import { Effect } from 'effect';
@@ -19,7 +19,13 @@ const prompts: PromptTexts = {
   untrustedQuotePrompt: (_quote, request) => request,
   taskResultPrompt: (_result, answer) => answer,
   combinedPromptInput: (inputs) => [
-    { type: 'text', text: inputs.flat().flatMap((item) => (item.type === 'text' ? item.text : [])).join('\n') },
+    {
+      type: 'text',
+      text: inputs
+        .flat()
+        .flatMap((item) => (item.type === 'text' ? item.text : []))
+        .join('\n'),
+    },
   ],
   renderHandoffMessage: ({ author, text }) => `${author}: ${text}`,
 };
@@ -52,19 +58,47 @@ export const agentRecord = (id: string, more: Partial<AgentSummary> = {}): Agent
   ...more,
 });
 
+/** The part of the provider runtime, over a scripted program. */
+export const providersOf = (program: () => ScriptedProgram): TurnsOptions['providers'] => ({
+  isReady: () => program().client.running,
+  isRecovering: () => !program().client.running,
+  isReplacingCli: () => false,
+  ensureClientForAgent: () => Effect.sync(() => program().client),
+  clientForAgent: () => program().client,
+  historyClientForAgent: () => program().client,
+  agentClientCurrent: () => true,
+  models: { current: [] },
+  modelRecoveryPaused: () => false,
+  modelUnreachable: () => {},
+  modelReachable: () => {},
+});
+
 export interface ScriptedTurnsOptions {
   readonly database: DatabaseCore;
   readonly mailbox: MailboxStore;
   readonly agents: ConversationAgents;
-  readonly program: () => ScriptedProgram;
+  readonly providers: TurnsOptions['providers'];
   readonly emit: (event: AgentEvent) => void;
   readonly emitError: (code: string, failure: unknown) => void;
   readonly isStopping?: () => boolean;
+  readonly workspacePath?: string;
   readonly more?: Partial<TurnsOptions>;
 }
 
-export const scriptedTurns = (options: ScriptedTurnsOptions): { readonly conversations: Conversations; readonly turns: Turns } => {
-  const { database, mailbox, agents, program, emit, emitError, isStopping = () => false, more } = options;
+export const scriptedTurns = (
+  options: ScriptedTurnsOptions,
+): { readonly conversations: Conversations; readonly turns: Turns } => {
+  const {
+    database,
+    mailbox,
+    agents,
+    providers,
+    emit,
+    emitError,
+    isStopping = () => false,
+    workspacePath = '/workspace',
+    more,
+  } = options;
   const conversations = createConversations({
     database,
     agents,
@@ -74,25 +108,13 @@ export const scriptedTurns = (options: ScriptedTurnsOptions): { readonly convers
   const turns = new Turns({
     database,
     agents: {
-      list: () => agents.list().map((agent) => agentRecord(agent.id, agent)),
+      list: () => agents.list().map((agent) => agentRecord(agent.id, { ...agent, workspacePath })),
       ensureThreadIdNow: (agentId) => agents.ensureThreadIdNow(agentId),
       clearSessionSettingReset: () => {},
     },
     mailbox,
     conversations,
-    providers: {
-      isReady: () => program().client.running,
-      isRecovering: () => !program().client.running,
-      isReplacingCli: () => false,
-      ensureClientForAgent: () => Effect.sync(() => program().client),
-      clientForAgent: () => program().client,
-      historyClientForAgent: () => program().client,
-      agentClientCurrent: () => true,
-      models: { current: [] },
-      modelRecoveryPaused: () => false,
-      modelUnreachable: () => {},
-      modelReachable: () => {},
-    },
+    providers,
     attention: { clearForTurn: () => {} },
     backgroundWork: { replace: () => {} },
     prompts,

@@ -66,7 +66,8 @@ export class SessionFiles {
           throw failure;
         });
         for (const file of files) {
-          if (file.isFile() && FILE_NAME.test(file.name) && !kept.has(file.name)) await rm(join(folder, file.name), { force: true });
+          if (file.isFile() && FILE_NAME.test(file.name) && !kept.has(file.name))
+            await rm(join(folder, file.name), { force: true });
         }
       }
     });

@@ -37,7 +37,7 @@ export class SessionParameters {
   }
 
   /** Of `thread/start`. */
-  start(agent: AgentSummary, client: AgentProviderClient, place: Place): Effect.Effect<object, ThreadOperationFailed> {
+  start(agent: AgentSummary, place: Place): Effect.Effect<object, ThreadOperationFailed> {
     return Effect.map(this.#ofSession(agent, place), (shared) => ({
       ...shared,
       serviceName: 'tevu',

@@ -4,7 +4,7 @@ import { onTestFinished } from 'vitest';
 import type { Conversations } from '../conversations/conversations.ts';
 import { type TemporaryConversations, temporaryConversations } from '../conversations/temporary-conversations.ts';
 import { ScriptedProgram } from './scripted-program.ts';
-import { scriptedTurns } from './scripted-turns.ts';
+import { providersOf, scriptedTurns } from './scripted-turns.ts';
 import type { Turns, TurnsOptions } from './turns.ts';
 
 export interface TemporaryTurns {
@@ -39,7 +39,8 @@ export const temporaryTurns = async (
     const emitError = (code: string) => void (own.isOver || errors.push(code));
     const { database, agents } = box;
     const isStopping = () => own.isOver;
-    const made = scriptedTurns({ database, mailbox, agents, program: () => program, emit, emitError, isStopping, more });
+    const providers = providersOf(() => program);
+    const made = scriptedTurns({ database, mailbox, agents, providers, emit, emitError, isStopping, more });
     const end = () => {
       own.isOver = true;
       made.turns.dispose();

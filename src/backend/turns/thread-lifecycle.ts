@@ -47,6 +47,9 @@ export class ThreadLifecycle {
   readonly #handoffs = new Map<string, string>();
   readonly #refreshHolds = new Map<string, { all: number; ofChat: number }>();
   readonly #toRefresh = new Set<string>();
+  /** Sessions at whose loading a program ended. */
+  readonly #deadly = new Set<string>();
+  readonly #lost = new Set<string>();
 
   constructor(options: ThreadLifecycleOptions) {
     this.#options = options;
@@ -71,10 +74,8 @@ export class ThreadLifecycle {
         return yield* this.#replace(agent, client, threadId, externalThreadId, 'configuration-change');
       }
       if (threads.loadedClientFor(externalThreadId) === client) return externalThreadId;
-      const isLoaded = yield* this.#resume(agent, client, threadId, externalThreadId);
-      return isLoaded
-        ? externalThreadId
-        : yield* this.#replace(agent, client, threadId, externalThreadId, 'missing-session');
+      const isLoaded = !this.#lost.has(externalThreadId) && (yield* this.#resume(agent, client, threadId, externalThreadId));
+      return isLoaded ? externalThreadId : yield* this.#replace(agent, client, threadId, externalThreadId, 'missing-session');
     },
   );
 
@@ -99,7 +100,7 @@ export class ThreadLifecycle {
         ? yield* sync(() => handoffText({ queries, prompts, names: namesOf(agents) }, agent.id, threadId))
         : null;
       const place = { threadId, isSideThread: runtime.isTaskThread(threadId) };
-      const params = yield* parameters.start(agent, client, place);
+      const params = yield* parameters.start(agent, place);
       const externalThreadId = yield* rewrap(client.request('thread/start', params, decodeStartedThread));
       // Before anybody can find the session: it must never be without its past.
       yield* this.#files.write('toolsets', externalThreadId, parameters.toolFingerprint());
@@ -150,17 +151,19 @@ export class ThreadLifecycle {
     const { runtime } = conversations;
     const place = { threadId, isSideThread: runtime.isTaskThread(threadId) };
     return Effect.flatMap(parameters.resume(agent, client, place, externalThreadId), (params) =>
-      client.request('thread/resume', params, () => null).pipe(
-        Effect.map(() => {
-          runtime.threads.loadThread(externalThreadId, client);
-          return true;
-        }),
-        Effect.catch((failure) =>
-          isMissingProviderSessionError(failure, client.provider)
-            ? Effect.succeed(false)
-            : Effect.fail(new ThreadOperationFailed({ cause: failure.cause })),
+      client
+        .request('thread/resume', params, () => null)
+        .pipe(
+          Effect.map(() => {
+            runtime.threads.loadThread(externalThreadId, client);
+            return true;
+          }),
+          Effect.catch((failure) =>
+            isMissingProviderSessionError(failure, client.provider)
+              ? Effect.succeed(false)
+              : Effect.fail(new ThreadOperationFailed({ cause: failure.cause })),
+          ),
         ),
-      ),
     );
   }
 
@@ -182,9 +185,7 @@ export class ThreadLifecycle {
   /** What is left over goes with the next start. */
   #forgetFile(removal: SessionOperation<void>): void {
     Effect.runFork(
-      Effect.catch(removal, (failure) =>
-        Effect.sync(() => logger.warn('A file of a session could not be removed.', failure)),
-      ),
+      Effect.catch(removal, (failure) => Effect.sync(() => logger.warn('A file of a session could not be removed.', failure))),
     );
   }
 
@@ -291,7 +292,11 @@ export class ThreadLifecycle {
   }
 
   /** What may be done with a loaded session that nobody used for a while. */
-  idleSessionState(externalThreadId: string, client: AgentProviderClient, isHeld: (agentId: string) => boolean): IdleSessionState {
+  idleSessionState(
+    externalThreadId: string,
+    client: AgentProviderClient,
+    isHeld: (agentId: string) => boolean,
+  ): IdleSessionState {
     const { compaction, conversations, mailbox } = this.#options;
     const { runtime } = conversations;
     const { threads } = runtime;

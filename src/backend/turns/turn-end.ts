@@ -1,7 +1,6 @@
 import type { TurnOrigin } from '@tevu/contracts/agent-events';
 import type { ConversationMessage } from '@tevu/contracts/conversation-message';
 import type { ConversationSnapshot } from '@tevu/contracts/conversation-snapshot';
-import type { QueueDelivery } from '@tevu/contracts/queue';
 import { latestTurnAnswer } from '@tevu/contracts/turn-answer';
 import type { ConversationTurnTrace } from '@tevu/contracts/turn-records';
 import { sourceText } from '@tevu/i18n/source-text';
@@ -66,7 +65,10 @@ export class TurnEnd {
     const { mailbox, conversations, hooks, scheduleDrain } = this.#ports;
     const { agentId, threadId, turnId } = turn;
     const deliveries = this.#deliveriesOf(turn);
-    if (status === 'failed' && this.#isTakenBack(turn)) return this.#requeue(turn, deliveries);
+    if (status === 'failed' && this.#isTakenBack(turn)) {
+      this.#requeue(turn, deliveries);
+      return;
+    }
 
     const error = status === 'failed' ? (turn.error ?? sourceText('error.agent.turnFailed')) : null;
     const isQuiet = this.#isQuiet(turn, deliveries);

@@ -32,7 +32,9 @@ export class TurnInput {
       if (resume !== undefined) resumed.add(resume.turnId);
       return this.#ofDelivery(context, names, isTold ? undefined : resume?.workSteps);
     });
-    const requestIds = new Set(batch.flatMap(({ delivery }) => (delivery.sender.kind === 'agent' ? (delivery.replyToMessageId ?? []) : [])));
+    const requestIds = new Set(
+      batch.flatMap(({ delivery }) => (delivery.sender.kind === 'agent' ? (delivery.replyToMessageId ?? []) : [])),
+    );
     const unanswered = [...new Set([...requestIds].flatMap((requestId) => mailbox.unansweredRecipients(requestId)))];
     return prompts.combinedPromptInput(inputs, unanswered, names);
   }
@@ -60,7 +62,8 @@ export class TurnInput {
       return prompts.teammatePrompt(prompt, names.get(sender.agentId) ?? sender.agentId, paths);
     }
     const request = untrustedQuote === undefined ? words : prompts.untrustedQuotePrompt(untrustedQuote, words);
-    const place = uiPlace === undefined ? [] : [`The user wrote this in ${uiPlace.label}${uiPlace.path ? ` (${uiPlace.path})` : ''}.`];
+    const place =
+      uiPlace === undefined ? [] : [`The user wrote this in ${uiPlace.label}${uiPlace.path ? ` (${uiPlace.path})` : ''}.`];
     const routine = sender.kind === 'routine' ? [`This is a run of your routine ${JSON.stringify(sender.routineName)}.`] : [];
     const attached = paths.length === 0 ? [] : [['Attached files:', ...paths.map((path) => `- ${path}`)].join('\n')];
     return [...routine, ...place, request, ...attached].filter((part) => part.trim() !== '').join('\n\n');
@@ -68,7 +71,10 @@ export class TurnInput {
 }
 
 const resumeText = (workSteps: string): string =>
-  ['A usage limit stopped your last turn on this request. Go on where it ended.', workSteps && `What you did already:\n${workSteps}`]
+  [
+    'A usage limit stopped your last turn on this request. Go on where it ended.',
+    workSteps && `What you did already:\n${workSteps}`,
+  ]
     .filter(Boolean)
     .join('\n\n');
 

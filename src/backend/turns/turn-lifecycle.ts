@@ -5,7 +5,7 @@ import { Effect } from 'effect';
 import type { Conversations } from '../conversations/conversations.ts';
 import type { ThreadScope } from '../conversations/provider-threads.ts';
 import type { DatabaseCore } from '../database/database-core.ts';
-import { createTevuLogger } from '../logger.ts';
+import { createTevuLogger, redactText } from '../logger.ts';
 import type { MailboxStore } from '../mailbox/mailbox-store.ts';
 import type { AgentTaskTurns } from '../neighbours/agent-tasks.ts';
 import type { ContextCompaction } from '../neighbours/context-compaction.ts';
@@ -18,6 +18,7 @@ import {
   type ProviderNotification,
   type ProviderNotificationParams,
   type ProviderTurnStatus,
+  RequestTimeoutError,
   type ThreadItem,
 } from '../provider-clients/contract.ts';
 import { decodeThreadItem } from '../provider-clients/thread-items.ts';
@@ -41,7 +42,9 @@ import { UsageCollector } from './usage-collector.ts';
 
 const logger = createTevuLogger('turns');
 
-/** How long a program may take to end a turn that it was asked to stop. */
+/** How long a program may take to say that it will stop a turn. */
+const INTERRUPT_ANSWER_MS = 1500;
+/** And then to end it. */
 const INTERRUPT_GRACE_MS = 10_000;
 /** Between tries to store the end of a turn; the last one repeats. */
 const END_RETRIES_MS = [500, 2000, 10_000];
@@ -64,6 +67,8 @@ export interface TurnLifecycleOptions {
   readonly networkProbe?: NetworkProbe;
   readonly hooks: TurnHooks;
   readonly scheduleDrain: (agentId: string) => void;
+  /** The program may have the input, or not: it must be asked. */
+  readonly startUnconfirmed: (starting: StartingTurn) => void;
 }
 
 /**
@@ -154,7 +159,9 @@ export class TurnLifecycle {
   inputTaken(starting: StartingTurn, turnId: string): void {
     this.#order.run(starting.externalThreadId, () => {
       this.turns.unexpect(starting);
-      if (starting.turnId === turnId || this.turns.hasEnded(turnId)) return;
+      if (starting.turnId === turnId) return;
+      // It came too late for that turn, or the turn ended here and not in the program.
+      if (this.turns.hasEnded(turnId)) return this.#options.startUnconfirmed(starting);
       const running = this.turns.find(starting.client, starting.externalThreadId, turnId);
       if (running === null) this.#begin(starting, turnId, starting);
       else this.#join(running, starting.deliveryIds);
@@ -305,7 +312,7 @@ export class TurnLifecycle {
   }
 
   #noteError(turn: RunningTurn, { message, error, willRetry }: ProviderNotificationParams['error']): void {
-    const text = error?.message ?? message ?? '';
+    const text = redactText(error?.message ?? message ?? '');
     const { agentId, threadId, turnId } = turn;
     if (text === '') return;
     if (willRetry) this.#options.hooks.emit({ type: 'turn-progress', agentId, threadId, turnId, detail: text });
@@ -447,9 +454,11 @@ export class TurnLifecycle {
     const turn = this.turns.get(turnId);
     if (turn?.agentId !== agentId || turn.isEnding) return;
     const { client, externalThreadId: threadId } = turn;
-    const asked = yield* Effect.result(client.request('turn/interrupt', { threadId, turnId }, () => null));
-    const hasNoTurn = asked._tag === 'Failure' && asked.failure.cause instanceof AppServerError;
-    this.#later(hasNoTurn ? 0 : INTERRUPT_GRACE_MS, () =>
+    const request = client.request('turn/interrupt', { threadId, turnId }, () => null, { timeoutMs: INTERRUPT_ANSWER_MS });
+    const asked = yield* Effect.result(request);
+    const cause = asked._tag === 'Failure' ? asked.failure.cause : null;
+    const endsNothing = cause instanceof AppServerError || cause instanceof RequestTimeoutError;
+    this.#later(endsNothing ? 0 : INTERRUPT_GRACE_MS, () =>
       this.#order.run(threadId, () => (this.turns.get(turnId) === turn ? this.#finish(turn, 'interrupted') : undefined)),
     );
   });

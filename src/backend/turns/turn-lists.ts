@@ -1,12 +1,13 @@
 import type { ConversationMessage } from '@tevu/contracts/conversation-message';
 import type { ConversationSnapshot } from '@tevu/contracts/conversation-snapshot';
 import {
-  clampConversationPlan,
-  clampConversationSubagents,
   type ConversationPlan,
   type ConversationSubagent,
+  clampConversationPlan,
+  clampConversationSubagents,
 } from '@tevu/contracts/turn-records';
 import type { ConversationRuntime } from '../conversations/conversation-runtime.ts';
+import { withoutSecrets } from '../logging/without-secrets.ts';
 import type { ProviderNotificationParams, ThreadItem } from '../provider-clients/contract.ts';
 import type { ToolSteps } from './collaborators.ts';
 import type { RunningTurn, TurnPlace } from './running-turns.ts';
@@ -21,7 +22,8 @@ export class TurnLists {
     this.#runtime = runtime;
   }
 
-  applyPlan(turn: RunningTurn, reported: ProviderNotificationParams['turn/plan/updated']): void {
+  applyPlan(turn: RunningTurn, update: ProviderNotificationParams['turn/plan/updated']): void {
+    const reported = withoutSecrets(update);
     const plan = clampConversationPlan({
       explanation: reported.explanation ?? null,
       steps: reported.plan.map(({ step, status, activeText }) => ({
@@ -45,7 +47,7 @@ export class TurnLists {
 
   /** Background subagents end after their turn: then the list that the turn left changes, and none is made. */
   applySubagents(place: Place, isRunning: boolean, reported: readonly ConversationSubagent[]): void {
-    const subagents = clampConversationSubagents(reported);
+    const subagents = clampConversationSubagents(withoutSecrets(reported));
     if (subagents === null) return;
     const { agentId, threadId, turnId } = place;
     const snapshot = this.#runtime.ensureSnapshot(agentId, threadId);

@@ -30,9 +30,7 @@ export class TurnSlots {
     if (free <= 0) return [];
     return waitingLanes()
       .toSorted(({ head: one, lane }, { head: other, lane: otherLane }) =>
-        one.createdAt === other.createdAt
-          ? compare(laneKey(lane), laneKey(otherLane))
-          : compare(one.createdAt, other.createdAt),
+        one.createdAt === other.createdAt ? compare(laneKey(lane), laneKey(otherLane)) : compare(one.createdAt, other.createdAt),
       )
       .slice(0, free)
       .map(({ lane }) => lane);

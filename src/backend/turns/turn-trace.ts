@@ -56,7 +56,13 @@ export class TurnTrace {
     this.#keep(item.id, completed, {
       kind: 'tool',
       ...shown,
-      ...withoutEmpty({ text: shownText(progressText), detail: shownText(detail), tool: tool ?? undefined, exitCode, outputLines }),
+      ...withoutEmpty({
+        text: shownText(progressText),
+        detail: shownText(detail),
+        tool: tool ?? undefined,
+        exitCode,
+        outputLines,
+      }),
     });
     const { action, toolName, ...progress } = shown;
     if (action === undefined || toolName === undefined || !isIdentifier(item.id)) return null;

@@ -1,19 +1,21 @@
-import { Effect } from 'effect';
 import { describe, expect, test } from 'vitest';
 import { eventually } from '../../../tests/support/eventually.ts';
 import { AppServerError } from '../provider-clients/contract.ts';
 import { MissingProviderSessionError } from '../provider-clients/provider-failures.ts';
-import type { Fault } from './scripted-program.ts';
+import type { Fault, ScriptedTurn } from './scripted-program.ts';
 import { temporaryTurns } from './temporary-turns.ts';
 
-const statusOf = ({ box }: Awaited<ReturnType<typeof temporaryTurns>>, id: string) => box.mailbox.getDelivery(id)?.delivery.status;
+const statusOf = ({ box }: Awaited<ReturnType<typeof temporaryTurns>>, id: string) =>
+  box.mailbox.getDelivery(id)?.delivery.status;
 
 test('a message becomes a turn, and its answer stands in the chat', async () => {
   const run = await temporaryTurns();
   const { box, conversations, emitted, errors, turns } = run;
   const id = box.say('ann', 'Hello');
   turns.drain.scheduleDrain('ann');
-  await eventually(() => expect(emitted('turn-completed')).toMatchObject([{ agentId: 'ann', status: 'completed', origin: 'user' }]));
+  await eventually(() =>
+    expect(emitted('turn-completed')).toMatchObject([{ agentId: 'ann', status: 'completed', origin: 'user' }]),
+  );
   expect(statusOf(run, id)).toBe('completed');
   const chat = conversations.runtime.ensureSnapshot('ann');
   expect(chat).toMatchObject({
@@ -84,14 +86,14 @@ test('20 agents with 100 messages share four turns, and whoever has waited longe
     box.tell(sender, [recipient], `${number}`, { expectsReply: false });
     return box.mailbox.queuedDeliveryIds(recipient).at(-1) ?? '';
   });
-  let [running, most] = [0, 0];
+  const open: ScriptedTurn[] = [];
+  let most = 0;
   program.play = (turn) => {
-    running += 1;
-    most = Math.max(most, running);
-    setTimeout(() => {
-      running -= 1;
-      turn.end();
-    }, 1);
+    open.push(turn);
+    most = Math.max(most, open.length);
+    const isLast = program.turns.length === sent.length;
+    // Time enough for a fifth turn, if one could begin.
+    if (open.length >= 4) setTimeout(() => open.splice(0, isLast ? open.length : 1).forEach((one) => one.end()), 5);
   };
   for (const agentId of agentIds.toReversed()) turns.drain.scheduleDrain(agentId);
   await eventually(() => expect(program.turns).toHaveLength(100));

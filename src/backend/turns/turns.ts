@@ -15,17 +15,16 @@ import { noUsageLimits, type UsageLimitGate } from '../neighbours/usage-limits.t
 import type { AgentProviderClient } from '../provider-clients/contract.ts';
 import { BackgroundWork } from '../provider-runtime/background.ts';
 import { BootRecovery } from './boot-recovery.ts';
-import {
-
-  type BackgroundWorkList,
-  type PromptTexts,
-  type SessionContext,
-  type StepDetails,
-  type ToolSteps,
-  type TurnAgents,
-  type TurnAttention,
-  type TurnHooks,
-  type TurnProviders,
+import type {
+  BackgroundWorkList,
+  PromptTexts,
+  SessionContext,
+  StepDetails,
+  ToolSteps,
+  TurnAgents,
+  TurnAttention,
+  TurnHooks,
+  TurnProviders,
 } from './collaborators.ts';
 import { DeliveryStart } from './delivery-start.ts';
 import { type DrainPorts, DrainScheduler } from './drain-scheduler.ts';
@@ -34,6 +33,7 @@ import type { AgentGate } from './lane-holds.ts';
 import type { NetworkProbe, OutageMarks } from './offline-watch.ts';
 import { OrphanedDeliveries } from './orphaned-deliveries.ts';
 import { HistoryImport } from './provider-history/history-import.ts';
+import type { StartingTurn } from './running-turns.ts';
 import { SessionParameters } from './session-parameters.ts';
 import { ThreadLifecycle } from './thread-lifecycle.ts';
 import { TurnControls } from './turn-controls.ts';
@@ -74,6 +74,8 @@ export interface TurnsOptions extends TurnNeighbours {
     Partial<Pick<DrainPorts, 'isSpaceArchived'>>;
 }
 
+const STOP_PATIENCE_MS = 2000;
+
 const openGate: AgentGate = { mayDrain: () => true };
 
 /** Everything between a waiting message and its answer. */
@@ -107,6 +109,7 @@ export class Turns {
       ...options,
       ...neighbours,
       scheduleDrain: (agentId: string) => this.drain.scheduleDrain(agentId),
+      startUnconfirmed: (starting: StartingTurn) => this.#orphans.addStart(starting),
     };
     const parameters = new SessionParameters({ context: session, providers, hooks });
     const input = new TurnInput({ mailbox, prompts });
@@ -125,7 +128,6 @@ export class Turns {
       lifecycle,
       parameters,
       input,
-      startUnconfirmed: (starting) => this.#orphans.addStart(starting),
     });
     this.drain = new DrainScheduler({
       ...shared,
@@ -206,10 +208,14 @@ export class Turns {
     this.drain.forgetAgent(agentId);
   }
 
-  /** Ends when nothing starts any more and every program was asked to end its turns. `isStopping` must be true by now. */
+  /**
+   * Ends when nothing starts any more and every program was asked to end its turns. A program that does not answer is not waited
+   * for: it is ended anyway. `isStopping` must be true by now.
+   */
   readonly stop: Effect.Effect<void> = Effect.suspend(() =>
     this.lifecycle.interruptAllTurns.pipe(
       Effect.andThen(Effect.promise(() => this.drain.settled())),
+      Effect.timeoutOption(STOP_PATIENCE_MS),
       Effect.andThen(this.#background.close),
       Effect.andThen(Effect.sync(() => this.dispose())),
     ),
@@ -225,4 +231,3 @@ export class Turns {
     for (const agent of this.#options.agents.list()) if (agent.provider === provider) this.drain.scheduleDrain(agent.id);
   }
 }
-

@@ -34,7 +34,10 @@ export class UsageCollector {
     else if (method === 'thread/tokenUsage/updated') this.#observeTotals(account, params.tokenUsage);
   }
 
-  #observeTotals(account: UsageAccount, { last, total }: ProviderNotificationParams['thread/tokenUsage/updated']['tokenUsage']): void {
+  #observeTotals(
+    account: UsageAccount,
+    { last, total }: ProviderNotificationParams['thread/tokenUsage/updated']['tokenUsage'],
+  ): void {
     const request = codexTokens(last);
     const now = codexTokens(total);
     if (request === null || now === null) return;

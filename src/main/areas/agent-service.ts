@@ -41,13 +41,9 @@ export const buildAgentService = ({ folders, services }: Application): AgentServ
 
 /** Every window follows its agents, in the order in which things happen to them. */
 const forwardEvents = ({ events, pages, services }: Application): void => {
-  const { agentEvents, agents, agentService, conversations, generatedAttachments, shownSpaces, sidebarLayouts } = services;
+  const { agentEvents, agents, agentService, conversations, shownSpaces, sidebarLayouts } = services;
   const forwarder = new AgentEventForwarder({ events, pages, shownSpaces });
   agentEvents.subscribe((event) => forwarder.forward(event));
-  agentEvents.subscribe((event) => {
-    if (event.type !== 'turn-completed' || event.status !== 'completed') return;
-    Effect.runFork(generatedAttachments.attachAnswerFiles(event));
-  });
   sidebarLayouts.subscribe((layoutKey, layout) => forwarder.forwardLayout(layoutKey, layout));
 
   let hidden = agents.store.hiddenAgents();

@@ -21,6 +21,7 @@ import { JoinedFiles } from '../files/joined-files.ts';
 import { attachmentHandlers } from '../ipc/attachment-handlers.ts';
 import { chatFiles } from '../pages/chat-files.ts';
 import { PreviewPages } from '../pages/preview-pages.ts';
+import { visualPages } from '../pages/visual-pages.ts';
 
 const logger = createTevuLogger('attachments');
 
@@ -73,13 +74,15 @@ export const sessionInstructionsFor = ({ services }: Pick<Application, 'services
 };
 
 export const registerFiles = (application: Application): void => {
-  const { desktop, door, folders, services, teardown } = application;
-  const { agentEvents, generatedAttachments, mailbox, preferences } = services;
+  const { desktop, door, folders, services, teardown, whenStarted } = application;
+  const { agentEvents, generatedAttachments, joinedServers, mailbox, preferences } = services;
   const shell = desktop.then((opened) => opened.shell);
   const desk = new FileDesk({ shell, saveTitle: () => preferences.language.translate('dialog.save') });
   const cache = new RemoteFileCache({ folder: join(folders.userData, 'remote-attachments') });
   teardown.push('host', 'the clean-up of remote files', () => cache.dispose());
-  cache.start();
+  whenStarted(() => cache.start());
+  whenStarted(() => services.stepDetails.start());
+  joinedServers.subscribe(() => void cache.keepServers(joinedServers.summaries().map(({ id }) => id)));
   const servers = noJoinedServerFiles;
   const documents = noDocumentPreview;
   const joined = new JoinedFiles({ servers, cache, desk, documents });
@@ -95,6 +98,7 @@ export const registerFiles = (application: Application): void => {
   door.register('attachmentImports', { importAttachments });
   void shell.then(({ schemes }) => {
     schemes.handle(schemeOrigin('attachment'), chatFiles(mailbox));
+    schemes.handle(schemeOrigin('visual'), visualPages(mailbox, previewPages));
   });
   agentEvents.subscribe((event) => {
     if (event.type !== 'turn-completed' || event.status !== 'completed') return;

@@ -1,11 +1,14 @@
+import type { AgentEvent } from '@tevu/contracts/agent-events';
 import { LOCAL_SERVER_ID } from '@tevu/contracts/servers';
 import type { Page } from '@tevu/shell/page';
 import { requiredStringColumn } from '../../backend/database/rows.ts';
 import { runCauseEffect } from '../../backend/effect-boundary.ts';
 import { SpaceSidebarLayouts } from '../../backend/sidebar-layouts/space-sidebar-layouts.ts';
+import { localCapability } from '../../backend/spaces/principal.ts';
 import { ProjectSpaces } from '../../backend/spaces/project-spaces.ts';
 import { ShownSpaces } from '../../backend/spaces/shown-spaces.ts';
 import { SpaceAdministration } from '../../backend/spaces/space-administration.ts';
+import { SpaceNews } from '../../backend/spaces/space-news.ts';
 import type { SpaceWork } from '../../backend/spaces/space-work.ts';
 import type { Application } from '../application.ts';
 import { projectSpaceHandlers } from '../ipc/project-space-handlers.ts';
@@ -48,8 +51,20 @@ export const buildSidebarLayouts = ({ folders, services }: Application): SpaceSi
     ],
   });
 
-export const registerSpaces = ({ door, services }: Application): void => {
-  const { database, shownSpaces, spaces, spaceWork: work } = services;
+/** Many a second while agents work, and nothing that shows in a space. */
+const STREAMED: ReadonlySet<AgentEvent['type']> = new Set(['conversation-delta', 'turn-progress', 'status', 'usage-changed']);
+
+export const registerSpaces = ({ door, events, services, teardown }: Application): void => {
+  const { agentEvents, database, shownSpaces, spaces, spaceWork: work } = services;
   const administration = new SpaceAdministration({ database, spaces, work });
-  door.register('projectSpaces', projectSpaceHandlers(administration, shownSpaces));
+  const news = new SpaceNews({
+    read: () => [administration.snapshot(localCapability), administration.ownership(localCapability)],
+    tell: () => events.send('projectSpaces', 'changed', LOCAL_SERVER_ID),
+  });
+  teardown.push('host', 'the news of spaces', () => news.stop());
+  agentEvents.subscribe(({ type }) => STREAMED.has(type) || news.look());
+  door.register(
+    'projectSpaces',
+    projectSpaceHandlers(administration, shownSpaces, () => news.look()),
+  );
 };

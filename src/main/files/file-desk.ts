@@ -7,7 +7,6 @@ import { isOpenableAttachmentName, mimeTypeForName } from '@tevu/contracts/ipc-a
 import { sourceText } from '@tevu/i18n/source-text';
 import type { Shell } from '@tevu/shell/shell';
 import { openPath, revealPath } from '@tevu/shell/system-opener';
-import sharp from 'sharp';
 
 /** On the disk, or in memory. */
 export type SavedContent = { readonly path: string } | { readonly bytes: Uint8Array };
@@ -56,6 +55,7 @@ export class FileDesk {
   async copy(path: string): Promise<void> {
     if (!mimeTypeForName(path).startsWith('image/')) return this.copyPath(path);
     const { clipboard } = await this.#options.shell;
+    const { default: sharp } = await import('sharp');
     const picture = await sharp(path)
       .rotate()
       .png()

@@ -50,6 +50,11 @@ export const agentHandlers = ({ services }: Application) => {
       }));
     }),
 
+    generateProfile: inSpace((request, scope) => {
+      if (request.agentId !== undefined) scope.assertResource('agent', request.agentId);
+      return agentService.generateProfile(request, sidebarLayouts.forScope(scope).snapshot.sections);
+    }),
+
     getSidebarLayout: ofSpace((scope) => visibleSidebarLayout(sidebarLayouts.forScope(scope).snapshot, scope)),
     mutateSidebarLayout: inSpace((action, scope) => {
       if ('agentId' in action && action.agentId !== undefined) assertChat(scope, action.agentId);

@@ -1,5 +1,6 @@
 import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
+import { isChatVisualMimeType } from '@tevu/contracts/chat-visuals';
 import { DISK_ATTACHMENT_LIMITS } from '@tevu/contracts/input-limits';
 import { attachmentPickerExtensions } from '@tevu/contracts/ipc-attachments';
 import type { IpcEndpoints } from '@tevu/contracts/ipc-endpoints';
@@ -50,7 +51,7 @@ export const attachmentHandlers = (
   const chooseArchive = () => desk.choosePlace(`${preferences.language.translate('dialog.filesArchive')}.zip`);
   const previewOptions = (maxBytes: number | undefined) => ({
     documents,
-    pageOf: (mimeType: string, bytes: Uint8Array) => (mimeType === 'text/html' ? previewPages.add(bytes) : null),
+    pageOf: (mimeType: string, bytes: Uint8Array) => (isChatVisualMimeType(mimeType) ? previewPages.add(bytes) : null),
     ...(maxBytes !== undefined && { maxBytes }),
   });
 

@@ -26,15 +26,23 @@ const remote = () => ({ ok: false as const, failure: 'offline' as const });
 export const projectSpaceHandlers = (
   administration: SpaceAdministration,
   shown: ShownSpaces<Page>,
-): GroupHandlers<IpcEndpoints['projectSpaces'], Page> => ({
-  snapshot: { local: () => answer(() => administration.snapshot(localCapability)), remote },
-  show: { local: ({ spaceId }, { window }) => answer(() => void shown.show(window, spaceId)), remote },
-  create: { local: (request) => answer(() => administration.create(localCapability, request)), remote },
-  rename: { local: (request) => answer(() => administration.rename(localCapability, request)), remote },
-  order: { local: (request) => answer(() => administration.order(localCapability, request)), remote },
-  archive: { local: (request) => named(administration.archive(localCapability, request)), remote },
-  restore: { local: (request) => answer(() => administration.restore(localCapability, request)), remote },
-  ownership: { local: () => answer(() => administration.ownership(localCapability)), remote },
-  archiveImpact: { local: ({ spaceId }) => answer(() => administration.archiveImpact(localCapability, spaceId)), remote },
-  moveResource: { local: (request) => answer(() => void administration.moveResource(localCapability, request)), remote },
-});
+  /** Called after every change. */
+  changed: () => void,
+): GroupHandlers<IpcEndpoints['projectSpaces'], Page> => {
+  const change = <Value>(work: Effect.Effect<Value, unknown>) => Effect.ensuring(work, Effect.sync(changed));
+  return {
+    snapshot: { local: () => answer(() => administration.snapshot(localCapability)), remote },
+    show: { local: ({ spaceId }, { window }) => answer(() => void shown.show(window, spaceId)), remote },
+    create: { local: (request) => change(answer(() => administration.create(localCapability, request))), remote },
+    rename: { local: (request) => change(answer(() => administration.rename(localCapability, request))), remote },
+    order: { local: (request) => change(answer(() => administration.order(localCapability, request))), remote },
+    archive: { local: (request) => change(named(administration.archive(localCapability, request))), remote },
+    restore: { local: (request) => change(answer(() => administration.restore(localCapability, request))), remote },
+    ownership: { local: () => answer(() => administration.ownership(localCapability)), remote },
+    archiveImpact: { local: ({ spaceId }) => answer(() => administration.archiveImpact(localCapability, spaceId)), remote },
+    moveResource: {
+      local: (request) => change(answer(() => void administration.moveResource(localCapability, request))),
+      remote,
+    },
+  };
+};

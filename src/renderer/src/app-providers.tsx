@@ -1,10 +1,15 @@
 import type { ChatWindowTarget } from '@tevu/contracts/app-records';
 import type { ParentProps } from 'solid-js';
 import { AuthProvider } from './features/account/auth-context.tsx';
+import { ComposersProvider } from './features/composer/composers-context.tsx';
+import { UiErrorsProvider } from './features/conversation/ui-errors-context.tsx';
+import { SetupProvider } from './features/onboarding/setup-context.tsx';
 import { ServersProvider } from './features/servers/servers-context.tsx';
 import { PlatformProvider } from './features/settings/platform-context.tsx';
 import { SettingsProvider } from './features/settings/settings-context.tsx';
 import { ServerSwitchProvider } from './features/window/server-switch-context.tsx';
+import { LayoutProvider } from './features/workspace/layout-context.tsx';
+import { WindowPageProvider } from './features/workspace/window-page-context.tsx';
 import { I18nProvider } from './i18n-context.tsx';
 import { nestedProviders } from './nested-providers.tsx';
 import { appPort } from './ports.ts';
@@ -19,10 +24,20 @@ export interface WindowProps {
 }
 
 /**
- * What lives as long as the window, whichever server it shows. The order is that of their needs; Setup stands before Settings,
- * and all others (ServerSettings, WindowPage, Layout, UiErrors, RemoteDesktop, Friends, Customize) after it.
+ * What lives as long as the window, whichever server it shows, in the order of its needs. ServerSettings, RemoteDesktop, Friends
+ * and Customize will stand at the end.
  */
-const WindowProviders = nestedProviders([AuthProvider, ServersProvider, SettingsProvider, ServerSwitchProvider]);
+const WindowProviders = nestedProviders([
+  AuthProvider,
+  ServersProvider,
+  SetupProvider,
+  SettingsProvider,
+  ServerSwitchProvider,
+  WindowPageProvider,
+  LayoutProvider,
+  UiErrorsProvider,
+  ComposersProvider,
+]);
 
 export const AppProviders = (props: ParentProps<WindowProps>) => (
   <I18nProvider port={appPort()}>

@@ -3,7 +3,14 @@ import '@tevu/ui/base.css';
 import { render } from 'solid-js/web';
 import { App } from './app.tsx';
 import { syncAppearance } from './appearance.ts';
+import { migrateLegacyStorageKeys } from './features/workspace/legacy-storage-keys.ts';
 import { appPort } from './ports.ts';
+
+try {
+  migrateLegacyStorageKeys(localStorage);
+} catch {
+  // There is no room for the copies: the next start tries again.
+}
 
 const chatWindow = chatWindowTarget(location.search);
 syncAppearance(appPort(), { windowGlass: chatWindow === null });

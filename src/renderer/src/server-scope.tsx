@@ -1,22 +1,41 @@
 import { type ParentProps, Show } from 'solid-js';
+import { AgentEventsProvider } from './features/conversation/agent-events-context.tsx';
 import { useServers } from './features/servers/servers-context.tsx';
+import { AgentThreadsProvider } from './features/workspace/agent-threads-context.tsx';
+import { AgentsProvider } from './features/workspace/agents-context.tsx';
+import { NavigationProvider } from './features/workspace/navigation-context.tsx';
+import { PresenceProvider } from './features/workspace/presence-context.tsx';
+import { SpacesProvider } from './features/workspace/spaces-context.tsx';
 import { nestedProviders } from './nested-providers.tsx';
 
-/**
- * What belongs to one server. It is thrown away whole when the window shows another one, and lives through a lost connection.
- * The order is that of their needs:
- *
- * ConversationController, Presence, DirectMessages, Agents, Channels, Providers, Turns, AgentTasks, AgentThreads, Conversation,
- * BrowserTabs, Sidebar, Projects, Navigation, ServerSelection, AgentActions, ServerScope
- */
-const ScopedProviders = nestedProviders([]);
-
+/** What stands in it is thrown away whole when the window shows another server, and lives through a lost connection. */
 export const ServerScopeBoundary = (props: ParentProps) => {
   const { activeServerId } = useServers();
   return (
     <Show when={activeServerId()} keyed>
       {/* Only a function with a parameter makes everything anew for each server. */}
-      {(_serverId) => <ScopedProviders>{props.children}</ScopedProviders>}
+      {(_serverId) => props.children}
     </Show>
   );
 };
+
+/**
+ * What belongs to one server, in the order of its needs:
+ *
+ * AgentEvents, Spaces, Presence, DirectMessages, Agents, Channels, Providers, Turns, AgentTasks, AgentThreads, Conversation,
+ * BrowserTabs, Sidebar, Projects, Navigation, ServerSelection, AgentActions
+ */
+const ScopedProviders = nestedProviders([
+  AgentEventsProvider,
+  SpacesProvider,
+  PresenceProvider,
+  AgentsProvider,
+  AgentThreadsProvider,
+  NavigationProvider,
+]);
+
+export const ServerScope = (props: ParentProps) => (
+  <ServerScopeBoundary>
+    <ScopedProviders>{props.children}</ScopedProviders>
+  </ServerScopeBoundary>
+);

@@ -1,5 +1,5 @@
 import { scopedAgentEvent } from '../agent-events.ts';
-import { parseSaveAgentProfile } from '../agent-profiles.ts';
+import { decodeAgentProfileDraft, parseGenerateAgentProfile, parseSaveAgentProfile } from '../agent-profiles.ts';
 import {
   decodeAgentModels,
   decodeAgentSummary,
@@ -61,7 +61,7 @@ export const agentEndpoints = {
   deleteAgent: request('scoped', 'any', { payload: parseAgentId, answer: decodeNothing }),
   duplicateAgent: request('scoped', 'any'),
   saveProfile: request('scoped', 'any', { payload: parseSaveAgentProfile, answer: decodePlacedAgent }),
-  generateProfile: request('scoped', 'any'),
+  generateProfile: request('scoped', 'any', { payload: parseGenerateAgentProfile, answer: decodeAgentProfileDraft }),
   setAvatar: request('scoped', 'any', { payload: parseSetAvatar, answer: decodeAgentSummary }),
   setAgentHidden: request('scoped', 'any', { payload: parseSetAgentHiddenInput, answer: decodeHiddenAgents }),
   listHiddenAgents: request('query', 'any', { payload: decodeNothing, answer: decodeHiddenAgents }),

@@ -14,7 +14,8 @@ import {
   parseShowSpace,
   parseSpaceId,
 } from '../project-spaces.ts';
-import { decodeNothing, request } from './endpoint.ts';
+import { decodeServerId } from '../server-selection.ts';
+import { decodeNothing, event, request } from './endpoint.ts';
 
 const nothing = decodeProjectSpaceResult(decodeNothing);
 const space = decodeProjectSpaceResult(decodeSpace);
@@ -36,4 +37,6 @@ export const projectSpacesEndpoints = {
   }),
   archiveImpact: request('scoped', 'any', { payload: parseSpaceId, answer: decodeProjectSpaceResult(decodeArchiveImpact) }),
   moveResource: request('scoped', 'any', { payload: parseMoveSpaceResource, answer: nothing }),
+  /** What `snapshot` or `ownership` of this server answer is new. */
+  changed: event('any', decodeServerId),
 } as const;

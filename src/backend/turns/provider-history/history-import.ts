@@ -2,6 +2,7 @@ import type { ConversationMessage } from '@tevu/contracts/conversation-message';
 import { isString } from '@tevu/contracts/runtime-values';
 import { Effect } from 'effect';
 import type { Conversations } from '../../conversations/conversations.ts';
+import type { StagedTurnCursor } from '../../conversations/provider-history-store.ts';
 import type { ProviderSession } from '../../conversations/provider-sessions.ts';
 import { causeHelpers, wrappingFailure } from '../../effect-boundary.ts';
 import type { MailboxStore } from '../../mailbox/mailbox-store.ts';
@@ -14,6 +15,8 @@ export class HistoryImportFailed extends wrappingFailure('HistoryImportFailed') 
 const { rewrap, sync } = causeHelpers(HistoryImportFailed);
 
 const PAGE = 50;
+/** A session that ends its program is not read a third time: other agents run on the same one. */
+const DEADLY = 2;
 
 export interface HistorySource {
   readonly client: AgentProviderClient;
@@ -49,16 +52,29 @@ interface Ports {
  */
 export class HistoryImport {
   readonly #ports: Ports;
+  /** How often a program ended while it read a session. */
+  readonly #deaths = new Map<string, number>();
 
   constructor(ports: Ports) {
     this.#ports = ports;
   }
 
   /** Answers the turns that the chat did not know to have ended; null when the program cannot tell of its past. */
-  readonly run = Effect.fn('HistoryImport.run')({ self: this }, function* (source: HistorySource) {
+  run(source: HistorySource): Effect.Effect<RememberedTurn[] | null, HistoryImportFailed> {
+    const { client, session } = source;
+    const deaths = this.#deaths.get(session.id) ?? 0;
+    if (client.readHistory === undefined || deaths >= DEADLY) return Effect.succeed(null);
+    return Effect.tapError(this.#run(source), () =>
+      Effect.sync(() => {
+        if (!client.running) this.#deaths.set(session.id, deaths + 1);
+      }),
+    );
+  }
+
+  readonly #run = Effect.fn('HistoryImport.run')({ self: this }, function* (source: HistorySource) {
     const { client, session } = source;
     const { history } = this.#ports.conversations;
-    if (client.readHistory === undefined) return null;
+    if (client.readHistory === undefined) return [];
     const missing = yield* this.#missingTurns(source);
     if (missing.size === 0) return [];
     const { id: sessionId, threadId, provider, externalSessionId } = session;
@@ -95,7 +111,7 @@ export class HistoryImport {
     const ended = yield* sync(() => queries.readEndedTurnIds(session.threadId));
     const known = yield* sync(() => {
       const imported = new Set<string>();
-      for (let after; ; ) {
+      for (let after: StagedTurnCursor | undefined; ; ) {
         const { turns, nextCursor } = history.readStagedTurnPage(session.id, { limit: PAGE, ...(after && { after }) });
         for (const turn of turns) if (turn.imported) imported.add(turn.turnId);
         if (nextCursor === null) return imported;
@@ -156,7 +172,10 @@ export class HistoryImport {
   }
 }
 
-const rememberedTurn = (known: RememberedTurn | undefined, { turnId, status, startedAt = 0, items, complete }: HistoryFragment): RememberedTurn => ({
+const rememberedTurn = (
+  known: RememberedTurn | undefined,
+  { turnId, status, startedAt = 0, items, complete }: HistoryFragment,
+): RememberedTurn => ({
   turnId,
   startedAt,
   status: status ?? (complete ? 'completed' : 'inProgress'),

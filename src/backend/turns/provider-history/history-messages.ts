@@ -3,6 +3,7 @@ import type { ConversationMessage } from '@tevu/contracts/conversation-message';
 import { INPUT_LIMITS } from '@tevu/contracts/input-limits';
 import { isIdentifier } from '@tevu/contracts/ipc-bounded-values';
 import { isDynamicRecord, isString } from '@tevu/contracts/runtime-values';
+import { markRegisteredSecrets } from '../../logger.ts';
 import type { ThreadItem } from '../../provider-clients/contract.ts';
 import type { PromptTexts, TeammatePrompt } from '../collaborators.ts';
 
@@ -56,7 +57,7 @@ export const historyMessage = (
   if (item.type === 'agentMessage') {
     if (!isString(item.text) || item.text.trim() === '') return null;
     const kind = item.phase === 'commentary' ? { itemType: 'commentary' } : {};
-    return { ...row, ...kind, author: 'assistant', text: item.text };
+    return { ...row, ...kind, author: 'assistant', text: markRegisteredSecrets(item.text) };
   }
   const text = item.type === 'userMessage' ? promptText(item) : '';
   if (text.trim() === '') return null;

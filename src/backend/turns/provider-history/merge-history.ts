@@ -47,7 +47,10 @@ export class TurnMerge {
     if (named !== undefined) return [id, named];
     const words = text.trim();
     const found = [...this.#answers].find(([, answer]) => {
-      const shown = answer.messages.map((message) => message.text).join('').trim();
+      const shown = answer.messages
+        .map((message) => message.text)
+        .join('')
+        .trim();
       const isSameText = shown !== '' && (words.startsWith(shown) || shown.startsWith(words));
       return isSameText && isThought(answer.itemType) === isThought(itemType);
     });

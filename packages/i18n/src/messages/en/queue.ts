@@ -2,7 +2,11 @@ import { defineMessages } from '../../define-messages.ts';
 
 export default defineMessages('queue', {
   'queue.attachment': 'Attached file',
+  'queue.delete.confirm': 'Delete',
+  'queue.delete.description': 'It stands in the composer right now. What you changed is lost too.',
+  'queue.delete.title': 'Delete this message?',
   'queue.item.deleteLabel': 'Delete message {position}',
+  'queue.item.editing': 'Being edited',
   'queue.item.editLabel': 'Edit message {position}',
   'queue.item.runAsTaskLabel': 'Run message {position} as a task',
   'queue.item.steer': 'Steer',
@@ -11,5 +15,6 @@ export default defineMessages('queue', {
   'queue.item.steerFallback.steerFailed': 'Waits for the next turn, because it could not be added to this one',
   'queue.item.steering': 'Steering…',
   'queue.item.steerLabel': 'Send message {position} into the running turn',
+  'queue.label': 'Waiting messages',
   'queue.moved': 'Moved to place {position} of {total}',
 });

@@ -8,6 +8,7 @@ import { type ParsedMessage, parseMessage } from './markdown/parse.ts';
 import { useMessageScope } from './message-scope.tsx';
 import './message-text.css';
 import type { MessageCitation } from './references/text-parts.ts';
+import { type References, sameReferences } from './references/text-parts.ts';
 
 export type { MessageCitation } from './references/text-parts.ts';
 
@@ -28,16 +29,22 @@ export interface MessageTextProps {
 }
 
 const EXCERPT_BLOCK_LIMIT = 4;
+/** One and the same, so that a text without references is not looked through again. */
+const none: readonly never[] = [];
 
 /** The words of a message. What they refer to comes from the `MessageScope` around them. */
 export const MessageText = (props: MessageTextProps) => {
   const scope = useMessageScope();
   const parsed = createMemo<ParsedMessage>((before) => parseMessage(props.text, props.streaming, before));
-  const references = createMemo(() => ({
-    agents: scope.agents ?? [],
-    attachments: props.attachments ?? [],
-    citations: props.citations ?? [],
-  }));
+  const references = createMemo<References>(
+    () => ({
+      agents: scope.agents ?? none,
+      attachments: props.attachments ?? none,
+      citations: props.citations ?? none,
+    }),
+    undefined,
+    { equals: sameReferences },
+  );
   const on: Drawing = {
     scope,
     references,

@@ -1,8 +1,8 @@
-import { ProductMark } from '@tevu/brand/product-mark.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { For } from 'solid-js';
 import { serversPort } from '../../ports.ts';
-import { RailButton } from '../window/rail-button.tsx';
+import { RailButton } from '../workspace/rail/rail-button.tsx';
+import { ServerMark } from './server-mark.tsx';
 import { serverDisplayName } from './server-name.ts';
 import './server-rail.css';
 import { useServers } from './servers-context.tsx';
@@ -20,9 +20,7 @@ export const WorkspaceServerRail = () => {
             isCurrent={server.active}
             onClick={() => void serversPort().servers.select(server.id)}
           >
-            <span class="server-mark">
-              <ProductMark plain />
-            </span>
+            <ServerMark />
           </RailButton>
         )}
       </For>

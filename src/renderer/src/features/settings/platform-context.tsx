@@ -9,8 +9,9 @@ const computer = ((): AppInfo['platform'] => {
   return navigator.userAgent.includes('Windows') ? 'win32' : 'linux';
 })();
 
+export const isMac = computer === 'darwin';
 /** The key of the application's shortcuts, as hints show it. */
-export const MOD_KEY = computer === 'darwin' ? '⌘' : 'Ctrl';
+export const MOD_KEY = isMac ? '⌘' : 'Ctrl';
 export const isModKey = (event: KeyboardEvent): boolean =>
   computer === 'darwin' ? event.metaKey && !event.ctrlKey : event.ctrlKey && !event.metaKey;
 

@@ -34,6 +34,7 @@ export default defineMessages('error.agent', {
   'error.agent.noStartingModelInSettings': '{provider} has no model to start with. Choose one in the settings.',
   'error.agent.oldRoleField': 'The file with your agents comes from a version that is too old.',
   'error.agent.onlyUserWidensSettings': 'Only the person can give an agent more access.',
+  'error.agent.profileBusy': 'Other descriptions are being written. Try again in a moment.',
   'error.agent.profileTimedOut': 'The description took too long. Try again.',
   'error.agent.promptAnswersTooLong': 'The answers are too long.',
   'error.agent.providerNotListed': '{provider} lists no models right now.',

@@ -11,7 +11,6 @@ import { type DiagramState, drawDiagram } from '../diagrams/diagrams.ts';
 import { CodeBlock, CodeLines } from './code-block.tsx';
 import './code-preview.css';
 import { HtmlPreviewFrame } from './html-preview-frame.tsx';
-import { codeLanguageLabel } from './languages.ts';
 
 export type PreviewKind = 'html' | 'diagram';
 

@@ -48,9 +48,9 @@ export const HtmlPreviewFrame = (props: HtmlPreviewFrameProps) => {
     const target = (link as Element | undefined)?.getAttribute('href');
     if (!page || target === null || target === undefined) return;
     event.preventDefault();
-    if (target.startsWith('#')) return scrollTo(page, target);
     const address = safeBrowserUrl(target);
-    if (address !== null) props.onOpenLink?.(address);
+    if (target.startsWith('#')) scrollTo(page, target);
+    else if (address !== null) props.onOpenLink?.(address);
   };
   const loaded = (): void => {
     measure();

@@ -66,6 +66,7 @@ The end`;
 const sayings = (text: string, options: { growing?: boolean } = {}) => parseMessage(text, options.growing).blocks;
 
 test('a text that grows letter by letter reads like one that came whole, at every letter', () => {
+  const whole = sayings(everything);
   let parsed = parseMessage('', true);
   for (let length = 1; length <= everything.length; length += 1) {
     parsed = parseMessage(everything.slice(0, length), true, parsed);
@@ -73,7 +74,7 @@ test('a text that grows letter by letter reads like one that came whole, at ever
       sayings(everything.slice(0, length), { growing: true }),
     );
   }
-  expect(parseMessage(everything, false, parsed).blocks).toEqual(sayings(everything));
+  expect(parseMessage(everything, false, parsed).blocks).toEqual(whole);
 });
 
 test('only the end of a growing text is read and made anew', () => {

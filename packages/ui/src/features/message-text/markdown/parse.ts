@@ -206,23 +206,37 @@ const hasLinks = (tokens: TokensList): boolean => Object.keys(tokens.links).leng
 /** "[label](https://exam" is a link whose end is on its way: until then it is its label. */
 const unfinishedLink = /!?\[([^\][\n]*)\]\([^()\s]*$/;
 
+const LEXER_CACHE_LIMIT = 200;
+/** Finished texts, so that a message that comes back into view, or shows twice, is not read again. */
+const finishedTexts = new Map<string, ParsedMessage>();
+
 /**
  * Reads a text; with the reading of its beginning only what came since. A finished text is read whole once more, so that it
  * can never differ from one that arrived in one piece.
  */
 export const parseMessage = (source: string, isGrowing = false, before?: ParsedMessage): ParsedMessage => {
-  const text = source.includes('\r') ? source.replace(/\r\n?/g, '\n') : source;
-  const read = (from: number): TokensList => {
+  const known = isGrowing ? undefined : finishedTexts.get(source);
+  if (known && !before) return known;
+  const parsed = read(source.includes('\r') ? source.replace(/\r\n?/g, '\n') : source, isGrowing, before);
+  if (!isGrowing) {
+    if (finishedTexts.size >= LEXER_CACHE_LIMIT) finishedTexts.delete(finishedTexts.keys().next().value ?? '');
+    finishedTexts.set(source, parsed);
+  }
+  return parsed;
+};
+
+const read = (text: string, isGrowing: boolean, before: ParsedMessage | undefined): ParsedMessage => {
+  const lex = (from: number): TokensList => {
     const rest = text.slice(from);
     return lexBlocks(isGrowing ? rest.replace(unfinishedLink, '$1') : rest, isGrowing);
   };
   const earlier = before && !before.hasDefinitions && text.startsWith(before.text) ? before : undefined;
 
   let settled = earlier && isGrowing && earlier.isGrowing ? earlier.tokens.slice(0, settledTokens(earlier)) : [];
-  let rest = read(lengthOf(settled));
+  let rest = lex(lengthOf(settled));
   if (settled.length > 0 && hasLinks(rest)) {
     settled = [];
-    rest = read(0);
+    rest = lex(0);
   }
   const hasDefinitions = hasLinks(rest);
   const last = isGrowing ? lastShown(rest) : -1;

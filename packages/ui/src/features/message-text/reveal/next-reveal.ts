@@ -3,8 +3,12 @@
 /** What holds when hardly anything waits. */
 const MIN_CHARACTERS_PER_SECOND = 30;
 
-/** White space at the place, a word, and the white space that says that the word is whole. */
-const STREAMING_WORD = /\s*\S+\s+/y;
+/**
+ * White space at the place, a word, and the white space that says that the word is whole. Some scripts have no spaces: there
+ * each character is whole. Longer than sixty characters is no word but an address or data, and need not wait either.
+ */
+const unspaced = String.raw`\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}`;
+const STREAMING_WORD = new RegExp(String.raw`\s*(?:[${unspaced}]|[^\s${unspaced}]{1,60}(?:\s+|(?=[${unspaced}]))|\S{60})`, 'uy');
 
 export interface RevealState {
   /** So many characters are shown. */

@@ -20,36 +20,39 @@ export const createStreamingReveal = (text: Accessor<string>, streaming: Accesso
   const [revealed, setRevealed] = createSignal<Revealed>({ text: text(), isGrowing: streaming() });
   let state: RevealState = { length: text().length, budget: 0 };
   let timer: number | undefined;
-  let isAtWork = false;
+  let lastStep = 0;
+  let nextStep = 0;
 
+  const show = (next: RevealState): void => {
+    state = next;
+    const target = text();
+    setRevealed({ text: target.slice(0, state.length), isGrowing: streaming() || state.length < target.length });
+  };
   const step = (): void => {
     const start = performance.now();
-    const target = text();
-    state = nextStreamingReveal({ ...state, target, stepMs, catchUpMs, streaming: streaming() });
-    const isGrowing = streaming() || state.length < target.length;
-    setRevealed((before) => {
-      const shown = target.slice(0, state.length);
-      return before.text === shown && before.isGrowing === isGrowing ? before : { text: shown, isGrowing };
-    });
-    isAtWork = state.length < target.length;
-    const spent = performance.now() - start;
-    if (isAtWork) timer = window.setTimeout(step, Math.max(stepMs - spent, spent / mostShare));
+    // Timers of a hidden window come late: then a step is as long as it took.
+    const passed = Math.max(stepMs, Math.min(start - lastStep, catchUpMs));
+    const next = nextStreamingReveal({ ...state, target: text(), stepMs: passed, catchUpMs, streaming: streaming() });
+    const isSame = next.length === state.length && streaming();
+    state = next;
+    if (!isSame) show(next);
+    lastStep = start;
+    nextStep = start + Math.max(stepMs, (performance.now() - start) / mostShare);
+    timer = undefined;
+    // A word whose end is still to come waits for the agent, not for the clock.
+    if (revealed().isGrowing && !isSame && state.length < text().length) schedule();
+  };
+  const schedule = (): void => {
+    timer ??= window.setTimeout(step, Math.max(0, nextStep - performance.now()));
   };
 
   createEffect(
     on(
       [text, streaming],
       ([target, isStreaming]) => {
-        const isContinued = target.startsWith(revealed().text);
-        if (isContinued && (isStreaming || revealed().isGrowing)) {
-          if (!isAtWork) step();
-          return;
-        }
+        if (target.startsWith(revealed().text) && (isStreaming || revealed().isGrowing)) return schedule();
         // Another text took its place.
-        clearTimeout(timer);
-        isAtWork = false;
-        state = { length: target.length, budget: 0 };
-        setRevealed({ text: target, isGrowing: isStreaming });
+        show({ length: target.length, budget: 0 });
       },
       { defer: true },
     ),

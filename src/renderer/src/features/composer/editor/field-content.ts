@@ -74,14 +74,6 @@ export class FieldContent {
     this.tidy();
   }
 
-  /** Draws every token anew, because what it names may have changed. */
-  redrawTokens(): void {
-    for (const token of this.field.querySelectorAll<HTMLElement>(':scope > [data-marker]')) {
-      const [marker] = inlineMarkers(token.dataset.marker ?? '');
-      if (marker) token.replaceWith(this.#token(marker, token.dataset.marker ?? ''));
-    }
-  }
-
   /** The browser's own edits leave empty nodes, and take or double the last line break. Answers whether all was drawn anew. */
   tidy(): boolean {
     for (const node of [...this.field.childNodes]) if (node instanceof Text && node.length === 0) node.remove();

@@ -1,6 +1,6 @@
 import { cutText } from '@tevu/contracts/clip-text';
 import { INPUT_LIMITS } from '@tevu/contracts/input-limits';
-import { inlineMarkers } from '@tevu/contracts/message-markers';
+import { type InlineMarker, inlineMarkers } from '@tevu/contracts/message-markers';
 import { changeBetween, EditHistory, type TextChange } from './edit-history.ts';
 import { type DrawToken, FieldContent, type TextRange, type TextSelection } from './field-content.ts';
 
@@ -55,9 +55,7 @@ export class TextEditor {
     field.addEventListener('keydown', (event) => this.#keyDown(event));
     field.addEventListener('beforeinput', (event) => this.#beforeInput(event));
     field.addEventListener('input', () => this.#takeBrowserEdit());
-    field.addEventListener('compositionstart', () => {
-      this.#composition = { text: this.#text, selection: this.selection };
-    });
+    field.addEventListener('compositionstart', () => this.#beginComposition());
     field.addEventListener('compositionend', () => this.#endComposition());
   }
 
@@ -127,11 +125,11 @@ export class TextEditor {
     return place;
   }
 
-  redrawTokens(): void {
-    if (this.isComposing) return;
-    const { selection } = this.#content;
-    this.#content.redrawTokens();
-    if (selection) this.#content.select(selection);
+  rangeOf(token: HTMLElement): TextRange {
+    return { start: this.#content.offsetOf(token, 0, 'start'), end: this.#content.offsetOf(token, 0) };
+  }
+  markerOf(token: HTMLElement): InlineMarker | undefined {
+    return inlineMarkers(token.dataset.marker ?? '')[0];
   }
 
   #apply(at: number, removed: string, inserted: string, after: TextSelection): void {
@@ -197,6 +195,14 @@ export class TextEditor {
     this.#text = text;
     if (change) this.#tell(change);
     return change;
+  }
+
+  /** The browser composes over selected text, but not over a selected token. */
+  #beginComposition(): void {
+    const { text, selection, range } = this;
+    this.#composition = { text, selection };
+    if (range.end === range.start) return;
+    this.#apply(range.start, text.slice(range.start, range.end), '', { anchor: range.start, focus: range.start });
   }
 
   #endComposition(): void {

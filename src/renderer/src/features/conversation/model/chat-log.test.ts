@@ -1,5 +1,6 @@
 import * as fc from 'fast-check';
 import { expect, it } from 'vitest';
+import type { ConversationMessage } from '@tevu/contracts/conversation-message';
 import { type ChatEvent, ChatLog } from './chat-log.ts';
 import { ScriptedHost } from './scripted-host.ts';
 
@@ -17,6 +18,8 @@ const STEPS = {
   askLatest: 2,
   askOlder: 2,
   askAround: 1,
+  loseTrack: 1,
+  trim: 1,
   read: 4,
   receive: 4,
 } as const;
@@ -37,6 +40,7 @@ class Window {
   /** Asked for, then read by the host, then received. */
   readonly #asked: (() => () => void)[] = [];
   readonly #answers: (() => void)[] = [];
+  #texts = new Map<string, string>();
 
   constructor(host: ScriptedHost) {
     this.#host = host;
@@ -64,12 +68,11 @@ class Window {
   askOlder(): void {
     const { log } = this;
     const { history } = log;
-    const [first] = log.messages;
-    if (!log.isLoaded || !history.hasOlder || !first) return;
+    const { olderCursor: cursor } = history;
+    if (cursor === null) return;
     const read = log.beginRead();
     this.#asked.push(() => {
-      const { olderCursor: cursor } = history;
-      const page = this.#host.page(cursor === null ? { type: 'around', messageId: first.id } : { type: 'before', cursor });
+      const page = this.#host.page({ type: 'before', cursor });
       return () => {
         if (log.history === history) log.applyOlderPage(page, read);
         log.endRead(read);
@@ -87,6 +90,20 @@ class Window {
       };
     });
   }
+  /** The connection was away. */
+  loseTrack(): void {
+    this.#events.splice(0);
+    this.log.loseTrack();
+  }
+  trim(): void {
+    this.log.trim();
+  }
+  /** Words that a person has read never disappear from a message. */
+  expectNothingTakenBack(): void {
+    const texts = new Map(this.log.messages.map(({ id, text }) => [id, text]));
+    for (const [id, text] of texts) expect(text.length).toBeGreaterThanOrEqual(this.#texts.get(id)?.length ?? 0);
+    this.#texts = texts;
+  }
   read(): void {
     const next = this.#asked.shift();
     if (next) this.#answers.push(next());
@@ -95,7 +112,7 @@ class Window {
     this.#answers.shift()?.();
   }
   /** Lets everything arrive, then goes back to the beginning of the chat. */
-  settle(): string[] {
+  settle(): readonly ConversationMessage[] {
     while (this.#events.length + this.#asked.length + this.#answers.length > 0) {
       this.hear();
       this.read();
@@ -113,11 +130,11 @@ class Window {
       this.askOlder();
       settled();
     }
-    return this.log.messages.map(({ id, text, status, reaction }) => `${id} ${status} ${reaction ?? ''} ${text}`);
+    return this.log.messages;
   }
 }
 
-it('ends in the chat that the host has, in whatever order pages, snapshots and deltas arrive', async () => {
+it('comes to the chat that the host has, in whatever order pages, snapshots and deltas arrive', async () => {
   await fc.assert(
     fc.property(steps, fc.nat(30), (story, old) => {
       const host = new ScriptedHost();
@@ -130,11 +147,10 @@ it('ends in the chat that the host has, in whatever order pages, snapshots and d
         else if (step === 'askAround') window.askAround(place);
         else if (step in host) host[step as 'grow']();
         else window[step as 'hear']();
+        window.expectNothingTakenBack();
       }
-      const shown = window.settle();
-      expect(shown).toEqual(new Window(host).settle());
-      expect(shown).toEqual(host.messages.map(({ id, text, status, reaction }) => `${id} ${status} ${reaction ?? ''} ${text}`));
+      expect(window.settle()).toEqual(host.messages);
     }),
-    { numRuns: Number(process.env.RUNS ?? 1000) },
+    { numRuns: Number(process.env.RUNS ?? 2000) },
   );
 });

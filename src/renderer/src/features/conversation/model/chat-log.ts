@@ -22,6 +22,8 @@ export type History = ConversationPage['pageInfo'];
 interface Entry {
   readonly message: ConversationMessage;
   readonly revision: number;
+  /** At which it was told first. */
+  readonly since: number;
 }
 /** Messages without a gap between them, oldest first. */
 interface Stretch {
@@ -44,17 +46,23 @@ export interface ChatChanges {
 
 /** The revision of a message whose text may have a hole: it does not grow until it is told whole. */
 const INCOMPLETE = -1;
-/** There is more, but the way to it is lost: it is found again around the oldest message. */
-const LOST_HISTORY: History = { hasOlder: true, olderCursor: null };
+const UNKNOWN_HISTORY: History = { hasOlder: false, olderCursor: null };
 /** What a chat keeps that nobody looks at. */
 const KEPT_MESSAGES = 50;
 
 const idsOf = ({ messages }: { readonly messages: readonly ConversationMessage[] }): string[] => messages.map(({ id }) => id);
-/** What stands in a stretch above the place where the other one begins, if it does so in there. */
-const leadingTo = (stretch: readonly string[], earlier: readonly string[]): string[] => {
-  const isInStretch = new Set(stretch);
-  // A message may have moved from one to the other.
-  return earlier.slice(0, Math.max(0, earlier.indexOf(stretch[0] ?? ''))).filter((id) => !isInStretch.has(id));
+const countOf = ({ hasOlder, olderCount = Number.NaN }: History): number => (hasOlder ? olderCount : 0);
+/**
+ * Two stretches as one, when the later one begins inside of the earlier one. A message may have moved there from elsewhere, so
+ * the number of messages above must fit too.
+ */
+const joined = (earlier: Stretch, later: Stretch): Stretch | null => {
+  const meeting = earlier.ids.indexOf(later.ids[0] ?? '');
+  if (meeting === -1 || earlier.older === null || later.older === null) return null;
+  const isLater = new Set(later.ids);
+  const above = earlier.ids.slice(0, meeting).filter((id) => !isLater.has(id));
+  if (above.length + countOf(earlier.older) !== countOf(later.older)) return null;
+  return { ids: [...above, ...later.ids], older: earlier.older };
 };
 const noChanges = (): ChatChanges => ({ listChanged: false, touched: new Set(), arrived: [] });
 
@@ -68,12 +76,13 @@ export class ChatLog {
   #tail: Stretch = { ids: [], older: null };
   /** Around an older message, with a gap before the newest ones. Shown in place of those. */
   #window: Stretch | null = null;
-  /** At which the tail was complete. */
-  #revision = -1;
+  /** At which the tail held all of the newest messages. */
+  #revision = INCOMPLETE;
   readonly #reads = new Set<PageRead>();
   #events: ChatEvent[] = [];
   #changes: ChatChanges = noChanges();
 
+  /** All messages from the first shown one on are there. Else the newest page must be read. */
   get isLoaded(): boolean {
     return this.#tail.older !== null;
   }
@@ -82,7 +91,7 @@ export class ChatLog {
   }
   /** What lies before the first of the shown messages. The same object for as long as that is the same. */
   get history(): History {
-    return this.#shown.older ?? LOST_HISTORY;
+    return this.#shown.older ?? UNKNOWN_HISTORY;
   }
   /** The messages to show, oldest first. */
   get messages(): ConversationMessage[] {
@@ -121,12 +130,11 @@ export class ChatLog {
     this.#apply(event);
   }
 
-  /** The newest messages. Those that were loaded before them stay where the two meet. */
+  /** The newest messages take the place of all that were there. */
   applyLatestPage(page: ConversationPage, read: PageRead): void {
+    if (!this.#reads.has(read)) return;
     this.#takePage(page);
-    const ids = idsOf(page);
-    const before = this.isLoaded ? leadingTo(ids, this.#tail.ids) : [];
-    this.#setTail({ ids: [...before, ...ids], older: before.length > 0 ? this.#tail.older : page.pageInfo });
+    this.#setTail({ ids: idsOf(page), older: page.pageInfo });
     this.#revision = page.revision;
     this.#takeState(page);
     this.#replay(read);
@@ -138,49 +146,43 @@ export class ChatLog {
     this.#window = null;
   }
 
-  /** A page from before the shown messages, or around the first of them. */
+  /** The page from before the shown messages. */
   applyOlderPage(page: ConversationPage, read: PageRead): void {
+    if (!this.#reads.has(read)) return;
     this.#takePage(page);
     const { ids } = this.#shown;
     const isShown = new Set(ids);
     const stretch = { ids: [...idsOf(page).filter((id) => !isShown.has(id)), ...ids], older: page.pageInfo };
     if (this.#window) this.#window = stretch;
     else this.#setTail(stretch);
-    this.#join();
     this.#replay(read);
   }
 
   /** Shows the messages around an older one; where they meet the newest ones, all of them. */
   applyPageAround(page: ConversationPage, read: PageRead): void {
+    if (!this.#reads.has(read)) return;
     this.#takePage(page);
     this.#window = { ids: idsOf(page), older: page.pageInfo };
     this.#join();
     this.#replay(read);
   }
 
-  /** Events were missed: what is known is shown until the next page, which then replaces all of it. */
+  /** Events were missed, so pages that are on their way count for nothing. What is known stays until the newest page has come. */
   loseTrack(): void {
-    for (const [id, { message }] of this.#entries) this.#entries.set(id, { message, revision: INCOMPLETE });
+    this.#reads.clear();
+    this.#events = [];
     this.#tail = { ids: this.#tail.ids, older: null };
-    this.#revision = -1;
+    this.#revision = INCOMPLETE;
+    for (const [id, entry] of this.#entries) this.#entries.set(id, { ...entry, revision: INCOMPLETE });
   }
 
-  /** Lets go of all but the newest messages. */
+  /** Nobody looks at the chat: a few of the newest messages are enough until it is loaded again. */
   trim(): void {
     this.#window = null;
-    if (this.#tail.ids.length > KEPT_MESSAGES) {
-      const ids = this.#tail.ids.slice(-KEPT_MESSAGES);
-      for (const id of ids) {
-        const quote = this.message(this.message(id)?.replyToMessageId ?? '');
-        if (quote) this.quoted.set(quote.id, quote);
-      }
-      this.#setTail({ ids, older: this.#tail.older && LOST_HISTORY });
-    }
+    this.#setTail({ ids: this.#tail.ids.slice(-KEPT_MESSAGES), older: null });
+    this.quoted.clear();
     const kept = new Set(this.#tail.ids);
     for (const id of [...this.#entries.keys()]) if (!kept.has(id)) this.#entries.delete(id);
-    const isQuoted = new Set(this.newestMessages.map(({ replyToMessageId }) => replyToMessageId));
-    for (const id of [...this.quoted.keys()]) if (!isQuoted.has(id)) this.quoted.delete(id);
-    this.#changes.listChanged = true;
   }
 
   #messagesOf({ ids }: Stretch): ConversationMessage[] {
@@ -196,7 +198,7 @@ export class ChatLog {
     const known = this.#entries.get(message.id);
     const isSame = known !== undefined && isSameValue(known.message, message);
     // Whoever keeps what it made of a message finds the same object.
-    this.#entries.set(message.id, { message: isSame ? known.message : message, revision });
+    this.#entries.set(message.id, { message: isSame ? known.message : message, revision, since: known?.since ?? revision });
     if (!isSame) this.#changes.touched.add(message.id);
   }
 
@@ -228,7 +230,7 @@ export class ChatLog {
     const known = this.#entries.get(id);
     if (known) {
       if (known.revision === INCOMPLETE || revision <= known.revision) return;
-      this.#entries.set(id, { message: { ...known.message, text: known.message.text + delta }, revision });
+      this.#entries.set(id, { ...known, message: { ...known.message, text: known.message.text + delta }, revision });
       this.#changes.touched.add(id);
       return;
     }
@@ -241,6 +243,7 @@ export class ChatLog {
   }
 
   #takeSnapshot(snapshot: ConversationSnapshot): void {
+    this.#dropGone(snapshot);
     const { messages, revision } = snapshot;
     const isNewest = revision >= this.#revision;
     const before = this.#tail.ids;
@@ -260,35 +263,47 @@ export class ChatLog {
     this.#join();
   }
 
+  /** A snapshot holds all of the running turn: what it lacks of that exists no more. */
+  #dropGone({ activeTurnId, messages, revision }: ConversationSnapshot): void {
+    if (activeTurnId === null) return;
+    const isTold = new Set(messages.map(({ id }) => id));
+    const isGone = (id: string) => {
+      const entry = this.#entries.get(id);
+      return entry?.message.turnId === activeTurnId && entry.since <= revision && !isTold.has(id);
+    };
+    if (this.#tail.ids.some(isGone)) this.#setTail({ ...this.#tail, ids: this.#tail.ids.filter((id) => !isGone(id)) });
+    if (this.#window?.ids.some(isGone)) {
+      this.#window = { ...this.#window, ids: this.#window.ids.filter((id) => !isGone(id)) };
+      this.#changes.listChanged = true;
+    }
+  }
+
   /**
-   * The newest messages, once the snapshot is taken in. It leaves older messages out, except single ones that the host happens
-   * to hold, which stand at its beginning. So a message that it lacks exists no more only when it belongs to the running turn.
+   * The newest messages, once the snapshot is taken in. It leaves out older ones, but for single messages that the host happens
+   * to hold, which stand at its beginning.
    */
   #idsAfter(snapshot: ConversationSnapshot): readonly string[] {
     const told = idsOf(snapshot);
     const { ids, older } = this.#tail;
     if (older === null) return told.slice(-KEPT_MESSAGES);
-    const { activeTurnId } = snapshot;
     const isTold = new Set(told);
-    const isLeftOut = (id: string) => !isTold.has(id) && (activeTurnId === null || this.message(id)?.turnId !== activeTurnId);
-    const above = ids.slice(0, ids.findLastIndex(isLeftOut) + 1);
+    const above = ids.slice(0, ids.findLastIndex((id) => !isTold.has(id)) + 1);
     const isAbove = new Set(above);
     const isHeld = new Set(ids);
     const firstHeld = told.findIndex((id) => isHeld.has(id));
     const startsAt = told.findIndex((id, index) => !isAbove.has(id) && (index >= firstHeld || !older.hasOlder));
     const newest = startsAt === -1 ? [] : told.slice(startsAt);
     const isNewest = new Set(newest);
-    return [...above.filter((id) => !isNewest.has(id) && (isTold.has(id) || isLeftOut(id))), ...newest];
+    return [...above.filter((id) => !isNewest.has(id)), ...newest];
   }
 
   /** The shown stretch has come to the newest messages: from now on it grows with them. */
   #join(): void {
-    if (!this.#window || !this.isLoaded) return;
-    const { ids, older } = this.#window;
+    if (!this.#window) return;
     const isInTail = new Set(this.#tail.ids);
-    const before = leadingTo(this.#tail.ids, ids);
-    if (before.length === 0 && !ids.every((id) => isInTail.has(id))) return;
+    const whole = this.#window.ids.every((id) => isInTail.has(id)) ? this.#tail : joined(this.#window, this.#tail);
+    if (!whole) return;
     this.#window = null;
-    this.#setTail(before.length === 0 ? this.#tail : { ids: [...before, ...this.#tail.ids], older });
+    this.#setTail(whole);
   }
 }

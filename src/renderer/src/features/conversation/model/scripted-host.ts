@@ -103,7 +103,11 @@ export class ScriptedHost {
       ...this.#state(),
       messages: this.messages.slice(start, end),
       references: {},
-      pageInfo: { hasOlder: start > 0, olderCursor: start > 0 && first ? `${this.#places.get(first.id)}` : null },
+      pageInfo: {
+        hasOlder: start > 0,
+        olderCursor: start > 0 && first ? `${this.#places.get(first.id)}` : null,
+        olderCount: start,
+      },
       readState: this.readState(),
     });
   }

@@ -1,5 +1,5 @@
 /** Which panes have room in a window of a given size, and what lies under a point. */
-import { type DropZone, leavesOf, mapNode, type PaneLayout, type PaneNode } from './pane-layout.ts';
+import { type DropZone, leavesOf, mapNode, type PaneLayout, type PaneNode, type PaneSplit } from './pane-layout.ts';
 
 export interface Size {
   readonly width: number;
@@ -10,6 +10,7 @@ export interface Box extends Size {
   readonly y: number;
 }
 type Hidden = ReadonlySet<string>;
+const NONE: Hidden = new Set();
 
 /** The smallest pane in which a chat can be read and answered. */
 export const DEFAULT_MINIMUMS: Size = { width: 340, height: 280 };
@@ -52,6 +53,42 @@ export const fitPanes = (layout: PaneLayout, box: Size, minimums: Size = DEFAULT
 
 export const visibleTree = ({ root }: PaneLayout, hidden: Hidden): PaneNode | null =>
   mapNode(root, (node) => (hidden.has(node.id) ? null : node));
+
+export interface PlacedPane extends Box {
+  readonly id: string;
+}
+/** The gap between the two sides of a split. */
+export interface PlacedDivider extends Box {
+  readonly id: string;
+  readonly dir: PaneSplit['dir'];
+  /** The length that both sides share, and the least that each of them needs. */
+  readonly length: number;
+  readonly before: number;
+  readonly after: number;
+  readonly ratio: number;
+}
+
+/** Where everything stands: sides share the room in their ratio, but none gets less than its panes need. */
+export const placePanes = (
+  node: PaneNode,
+  box: Box,
+  minimums: Size = DEFAULT_MINIMUMS,
+): { readonly panes: readonly PlacedPane[]; readonly dividers: readonly PlacedDivider[] } => {
+  if (node.kind === 'leaf') return { panes: [{ id: node.id, ...box }], dividers: [] };
+  const [side, start] = node.dir === 'row' ? (['width', 'x'] as const) : (['height', 'y'] as const);
+  const before = need(node.a, NONE, minimums)[side];
+  const after = need(node.b, NONE, minimums)[side];
+  const length = Math.max(box[side] - DIVIDER, 0);
+  const first = Math.round(Math.max(Math.min(length * node.ratio, length - after), Math.min(before, length)));
+  const a = placePanes(node.a, { ...box, [side]: first }, minimums);
+  const b = placePanes(node.b, { ...box, [start]: box[start] + first + DIVIDER, [side]: length - first }, minimums);
+  const divider = { ...box, [start]: box[start] + first, [side]: DIVIDER };
+  const { id, dir, ratio } = node;
+  return {
+    panes: [...a.panes, ...b.panes],
+    dividers: [{ ...divider, id, dir, length, before, after, ratio }, ...a.dividers, ...b.dividers],
+  };
+};
 
 /** How deep the edges of a pane reach into it. */
 const EDGE_BAND = { pixels: 48, share: 0.22 };

@@ -1,0 +1,95 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+import { expect, onTestFinished, test } from 'vitest';
+import { eventually } from '../../../tests/support/eventually.ts';
+import { installScriptedCodex, type ScriptedCodexInstallation } from '../../../tests/support/scripted-codex-installation.ts';
+import type { ThreadItem } from '../provider-clients/contract.ts';
+import { temporaryFolder } from '../temporary-folder.ts';
+import { startCodexTurns } from './codex-turns.ts';
+
+const AGENTS = ['ann', 'ben', 'cleo'];
+
+/** How often the program really read each message, over all of its lives. */
+const readings = async ({ folder }: ScriptedCodexInstallation): Promise<Map<string, number>> => {
+  const counts = new Map<string, number>();
+  for (const file of await readdir(join(folder, 'threads'))) {
+    const thread = JSON.parse(await readFile(join(folder, 'threads', file), 'utf8')) as { turns: { items: ThreadItem[] }[] };
+    for (const { type, clientId } of thread.turns.flatMap(({ items }) => items)) {
+      if (type === 'userMessage') counts.set(String(clientId), (counts.get(String(clientId)) ?? 0) + 1);
+    }
+  }
+  return counts;
+};
+
+test('a program that is killed again and again runs nothing twice and loses nothing', async () => {
+  const userDataPath = await temporaryFolder();
+  const codex = await installScriptedCodex(userDataPath, {
+    turns: [{ steps: [{ say: 'one two three four five', everyMs: 8 }] }],
+  });
+  const run = await startCodexTurns({ userDataPath, executable: codex.executable, agentIds: AGENTS });
+  onTestFinished(() => run.stop());
+  const { mailbox, turns, conversations } = run;
+  const sent: string[] = [];
+  for (let number = 0; number < 12; number += 1) {
+    const agentId = AGENTS[number % AGENTS.length] ?? '';
+    const receipt = mailbox.enqueueNow({ sender: { kind: 'user' }, recipientAgentIds: [agentId], text: `${number}` });
+    sent.push(receipt.deliveries[0]?.id ?? '');
+    turns.drain.scheduleDrain(agentId);
+    if (number % 4 !== 3) continue;
+    await eventually(() => expect(turns.lifecycle.turns.all()).not.toEqual([]));
+    process.kill(await codex.processId(), 'SIGKILL');
+    await eventually(() => expect(turns.lifecycle.turns.all()).toEqual([]));
+  }
+  const statuses = () => sent.map((id) => mailbox.getDelivery(id)?.delivery.status);
+  await eventually(() => expect(statuses().every((status) => status === 'completed' || status === 'interrupted')).toBe(true));
+  expect(new Set(statuses())).toEqual(new Set(['completed', 'interrupted']));
+  expect(await codex.received('started')).toHaveLength(4);
+  expect([...(await readings(codex)).values()].every((count) => count === 1)).toBe(true);
+  for (const agentId of AGENTS) {
+    const { activeTurnId, messages } = conversations.runtime.ensureSnapshot(agentId);
+    expect(activeTurnId).toBeNull();
+    expect(messages.filter(({ status }) => status === 'streaming')).toEqual([]);
+  }
+});
+
+test('an application that is killed at any moment shows everything that it promised at its next start', async () => {
+  const userDataPath = await temporaryFolder();
+  const codex = await installScriptedCodex(userDataPath, {
+    turns: [{ steps: [{ say: 'one two three four five', everyMs: 8 }] }],
+  });
+  const sent = new Set<number>();
+  const shown = new Map<string, number>();
+  const runAndKill = async (afterLines: number) => {
+    const script = join(import.meta.dirname, 'killed-application.ts');
+    const given = [script, userDataPath, codex.executable, `${sent.size}`, AGENTS.join()];
+    const application = spawn(process.execPath, given, {
+      stdio: ['ignore', 'pipe', 'inherit'],
+      env: { ...process.env, TEVU_LOG_LEVEL: 'error' },
+    });
+    const ended = once(application, 'exit');
+    let lines = 0;
+    for await (const line of createInterface(application.stdout)) {
+      const [kind, id = '', length] = line.split(' ');
+      if (kind === 'sent') sent.add(Number(id));
+      else shown.set(id, Number(length));
+      lines += 1;
+      if (lines === afterLines) application.kill('SIGKILL');
+    }
+    await ended;
+  };
+  for (const lines of [2, 45, 130, 77]) await runAndKill(lines);
+
+  const run = await startCodexTurns({ userDataPath, executable: codex.executable, agentIds: AGENTS });
+  onTestFinished(() => run.stop());
+  const { mailbox, conversations } = run;
+  await eventually(() => expect(AGENTS.filter((agentId) => mailbox.hasUnfinishedDelivery(agentId))).toEqual([]));
+  const chats = AGENTS.map((agentId) => conversations.runtime.ensureSnapshot(agentId).messages);
+  const said = new Map(chats.flat().map((message) => [message.id, message]));
+  const numbers = [...said.values()].filter(({ author }) => author === 'user').map(({ text }) => Number(text));
+  expect(numbers.sort((one, other) => one - other)).toEqual([...sent].sort((one, other) => one - other));
+  for (const [id, length] of shown) expect(said.get(id)?.text.length ?? -1).toBeGreaterThanOrEqual(length);
+  expect([...(await readings(codex)).entries()].filter(([, count]) => count > 1)).toEqual([]);
+});

@@ -1,0 +1,101 @@
+import { type Accessor, createSignal, onCleanup, type Signal } from 'solid-js';
+import { type ChatDraft, type ChatTarget, type ComposerDraft, EMPTY_DRAFT } from './draft.ts';
+import { type ComposerStorage, chatKey } from './storage/composer-storage.ts';
+
+/** While somebody types, the draft is written this often. */
+const SAVE_PAUSE_MS = 250;
+
+export interface Drafts {
+  /** False for the moment in which they are read. Nobody can write before. */
+  readonly areLoaded: Accessor<boolean>;
+  readonly whenLoaded: Promise<void>;
+  readonly chatOf: (target: ChatTarget) => ChatDraft;
+  readonly changeChat: (target: ChatTarget, change: (chat: ChatDraft) => ChatDraft) => void;
+  readonly changeDraft: (target: ChatTarget, change: (draft: ComposerDraft) => ComposerDraft) => void;
+  /** Shows a chat that somebody else writes to the disk. */
+  readonly show: (chat: ChatDraft) => void;
+  readonly all: () => readonly ChatDraft[];
+}
+
+/** What stands in the composers of all chats. It is written in the background, and other windows follow. */
+export const createDrafts = (storage: ComposerStorage, onFailure: (target: ChatTarget, failure: unknown) => void): Drafts => {
+  const chats = new Map<string, Signal<ChatDraft>>();
+  const unsaved = new Set<string>();
+  const [areLoaded, setLoaded] = createSignal(false);
+
+  const signalOf = (target: ChatTarget): Signal<ChatDraft> => {
+    const key = chatKey(target);
+    const chat = chats.get(key) ?? createSignal<ChatDraft>({ target, draft: EMPTY_DRAFT, edit: null });
+    chats.set(key, chat);
+    return chat;
+  };
+  const show = (chat: ChatDraft): void => void signalOf(chat.target)[1](() => chat);
+
+  const saveNow = async (): Promise<void> => {
+    const changed = [...unsaved].flatMap((key) => chats.get(key)?.[0]() ?? []);
+    unsaved.clear();
+    if (changed.length === 0) return;
+    try {
+      await storage.saveChats(changed);
+    } catch (failure) {
+      for (const { target } of changed) onFailure(target, failure);
+    }
+  };
+  let saving = false;
+  const save = async (): Promise<void> => {
+    if (saving) return;
+    saving = true;
+    while (unsaved.size > 0) {
+      await saveNow();
+      await new Promise((resolve) => setTimeout(resolve, SAVE_PAUSE_MS));
+    }
+    saving = false;
+  };
+
+  const changeChat: Drafts['changeChat'] = (target, change) => {
+    const [chat] = signalOf(target);
+    const next = change(chat());
+    if (next === chat()) return;
+    show(next);
+    unsaved.add(chatKey(target));
+    void save();
+  };
+
+  const load = async (): Promise<void> => {
+    try {
+      for (const chat of await storage.readChats()) show(chat);
+    } catch (failure) {
+      reportError(failure);
+    }
+    setLoaded(true);
+  };
+  const whenLoaded = load();
+  storage.onForeignChange(async (change) => {
+    if (change === 'sends') return;
+    for (const key of change.chats) {
+      const stored = await storage.readChat(key);
+      const shown = chats.get(key)?.[0]();
+      // What is written here right now is newer.
+      if (unsaved.has(key)) continue;
+      if (stored) show(stored);
+      else if (shown) show({ ...shown, draft: EMPTY_DRAFT, edit: null });
+    }
+  });
+
+  const leave = (): void => void saveNow();
+  addEventListener('pagehide', leave);
+  onCleanup(() => {
+    removeEventListener('pagehide', leave);
+    leave();
+  });
+
+  return {
+    areLoaded,
+    whenLoaded,
+    chatOf: (target) => signalOf(target)[0](),
+    changeChat,
+    changeDraft: (target, change) => changeChat(target, (chat) => ({ ...chat, draft: change(chat.draft) })),
+    show,
+    all: () => [...chats.values()].map(([chat]) => chat()),
+  };
+};

@@ -1,0 +1,51 @@
+import { onCleanup } from 'solid-js';
+import type { ChatTarget } from './draft.ts';
+import { chatKey } from './storage/composer-storage.ts';
+
+/** A composer on the screen. */
+export interface OpenComposer {
+  readonly element: HTMLElement;
+  readonly target: ChatTarget;
+  readonly focus: () => void;
+  /** Takes the place of what is selected, else stands at the cursor. */
+  readonly insertText: (text: string) => void;
+  /** Behind all words. */
+  readonly appendText: (text: string) => void;
+}
+
+/** Which composers are on the screen, for all that comes into them from elsewhere. */
+export class OpenComposers {
+  readonly #open = new Set<OpenComposer>();
+  /** The chat whose composer takes the focus as soon as it is there. */
+  #awaited: string | null = null;
+
+  /** Until the calling scope ends. */
+  add(composer: OpenComposer): void {
+    this.#open.add(composer);
+    onCleanup(() => this.#open.delete(composer));
+    if (this.#awaited !== chatKey(composer.target)) return;
+    this.#awaited = null;
+    composer.focus();
+  }
+
+  of(target: ChatTarget): OpenComposer | undefined {
+    const key = chatKey(target);
+    return [...this.#open].findLast((composer) => chatKey(composer.target) === key);
+  }
+
+  focus(target: ChatTarget): void {
+    const composer = this.of(target);
+    if (composer) composer.focus();
+    else this.#awaited = chatKey(target);
+  }
+
+  /** The one that shares the smallest part of the page with a place: the composer of the pane on which a file was dropped. */
+  near(place: Element | null): OpenComposer | undefined {
+    const open = [...this.#open];
+    for (let part = place; part; part = part.parentElement) {
+      const near = open.find(({ element }) => part.contains(element));
+      if (near) return near;
+    }
+    return open[0];
+  }
+}

@@ -1,0 +1,172 @@
+/**
+ * What a person must not lose: drafts, edits of waiting messages, and messages on their way. All windows share it. A change
+ * counts once its promise has resolved; from then on it outlives a killed browser and a lost power supply.
+ */
+import { REFUSED, type Rule } from '@tevu/contracts/decoder-kit';
+import { composerDraftKey } from '../../conversation/model/keys.ts';
+import { type ChatDraft, type ChatTarget, chatDraftRule, isEmptyDraft } from '../draft.ts';
+import { type PendingSend, pendingSendRule } from '../outgoing/pending-send.ts';
+
+const DATABASE = 'tevu:composer';
+const CHATS = 'chats';
+const SENDS = 'sends';
+
+export const chatKey = ({ serverId, agentId }: ChatTarget): string => composerDraftKey(serverId, agentId);
+
+const result = <Value>(request: IDBRequest<Value>): Promise<Value> =>
+  new Promise((resolve, reject) => {
+    request.onsuccess = () => resolve(request.result);
+    request.onerror = () => reject(request.error);
+  });
+const committed = (transaction: IDBTransaction): Promise<void> =>
+  new Promise((resolve, reject) => {
+    transaction.oncomplete = () => resolve();
+    transaction.onabort = () => reject(transaction.error);
+  });
+
+const open = (): Promise<IDBDatabase> => {
+  const request = indexedDB.open(DATABASE, 1);
+  request.onupgradeneeded = () => {
+    request.result.createObjectStore(CHATS);
+    // The generated keys keep the order in which messages were sent, from whichever window.
+    request.result.createObjectStore(SENDS, { autoIncrement: true }).createIndex('id', 'clientMessageId', { unique: true });
+  };
+  return result(request);
+};
+
+/** A damaged record costs nothing but itself. */
+const readable = <Value>(rule: Rule<Value>, values: readonly unknown[]): Value[] =>
+  values.flatMap((value) => {
+    const read = rule.read(value);
+    return read === REFUSED ? [] : [read];
+  });
+
+type Change = { readonly chats: readonly string[] } | 'sends';
+
+export interface ComposerStorage {
+  readonly readChats: () => Promise<ChatDraft[]>;
+  /** Null for a chat of which nothing is kept. */
+  readonly readChat: (key: string) => Promise<ChatDraft | null>;
+  readonly saveChats: (chats: readonly ChatDraft[]) => Promise<void>;
+  /** Oldest first. */
+  readonly readSends: () => Promise<PendingSend[]>;
+  /** The message leaves the composer and joins those on their way: both or neither. */
+  readonly addSend: (send: PendingSend, chat: ChatDraft | null) => Promise<void>;
+  /** Answers the new record; null when it is gone, or the change (which gets the newest record) answers null to remove it. */
+  readonly changeSend: (id: string, change: (send: PendingSend) => PendingSend | null) => Promise<PendingSend | null>;
+  /** The other way round, when `mayLeave` agrees: it leaves those on their way, and its chat becomes what `chatWith` answers. */
+  readonly takeSend: (
+    id: string,
+    mayLeave: (send: PendingSend) => boolean,
+    chatWith: (send: PendingSend) => ChatDraft | null,
+  ) => Promise<PendingSend | null>;
+  /** Told of what other windows changed. */
+  readonly onForeignChange: (listener: (change: Change) => void) => void;
+  readonly close: () => void;
+}
+
+export const openComposerStorage = (): ComposerStorage => {
+  const database = open();
+  // Whoever needs the database hears of a failure.
+  database.catch(() => {});
+  const channel = new BroadcastChannel(DATABASE);
+  let isClosed = false;
+  const tell = (change: Change): void => {
+    if (!isClosed) channel.postMessage(change);
+  };
+
+  const write = async (stores: string | string[], change: (transaction: IDBTransaction) => void, told: Change): Promise<void> => {
+    const transaction = (await database).transaction(stores, 'readwrite', { durability: 'strict' });
+    const end = committed(transaction);
+    change(transaction);
+    await end;
+    tell(told);
+  };
+  const read = async <Value>(store: string, request: (store: IDBObjectStore) => IDBRequest<Value>): Promise<Value> =>
+    result(request((await database).transaction(store).objectStore(store)));
+
+  const putChat = (transaction: IDBTransaction, chat: ChatDraft): void => {
+    const { target, draft, edit } = chat;
+    const store = transaction.objectStore(CHATS);
+    if (isEmptyDraft(draft) && draft.replyToMessageId === null && draft.text === '' && edit === null)
+      store.delete(chatKey(target));
+    else store.put(chat, chatKey(target));
+  };
+
+  const tellChat = (chat: ChatDraft | null): void => {
+    if (chat) tell({ chats: [chatKey(chat.target)] });
+  };
+
+  return {
+    readChats: async () => readable(chatDraftRule, await read(CHATS, (store) => store.getAll())),
+    readChat: async (key) => readable(chatDraftRule, [await read(CHATS, (store) => store.get(key))])[0] ?? null,
+    saveChats: (chats) =>
+      write(
+        CHATS,
+        (transaction) => {
+          for (const chat of chats) putChat(transaction, chat);
+        },
+        { chats: chats.map(({ target }) => chatKey(target)) },
+      ),
+
+    readSends: async () => readable(pendingSendRule, await read(SENDS, (store) => store.getAll())),
+    addSend: async (send, chat) => {
+      await write(
+        [CHATS, SENDS],
+        (transaction) => {
+          transaction.objectStore(SENDS).add(send);
+          if (chat) putChat(transaction, chat);
+        },
+        'sends',
+      );
+      tellChat(chat);
+    },
+    changeSend: async (id, change) => {
+      let changed: PendingSend | null = null;
+      await write(
+        SENDS,
+        (transaction) => {
+          const request = transaction.objectStore(SENDS).index('id').openCursor(id);
+          request.onsuccess = () => {
+            const cursor = request.result;
+            if (!cursor) return;
+            changed = change(cursor.value);
+            if (changed === null) cursor.delete();
+            else if (changed !== cursor.value) cursor.update(changed);
+          };
+        },
+        'sends',
+      );
+      return changed;
+    },
+
+    takeSend: async (id, mayLeave, chatWith) => {
+      let taken: PendingSend | null = null;
+      let chat: ChatDraft | null = null;
+      await write(
+        [CHATS, SENDS],
+        (transaction) => {
+          const request = transaction.objectStore(SENDS).index('id').openCursor(id);
+          request.onsuccess = () => {
+            const cursor = request.result;
+            if (!cursor || !mayLeave(cursor.value)) return;
+            taken = cursor.value as PendingSend;
+            chat = chatWith(taken);
+            cursor.delete();
+            if (chat) putChat(transaction, chat);
+          };
+        },
+        'sends',
+      );
+      tellChat(chat);
+      return taken;
+    },
+
+    onForeignChange: (listener) => channel.addEventListener('message', ({ data }: MessageEvent<Change>) => listener(data)),
+    close: () => {
+      isClosed = true;
+      channel.close();
+      database.then((opened) => opened.close()).catch(() => {});
+    },
+  };
+};

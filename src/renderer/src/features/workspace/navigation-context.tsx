@@ -1,0 +1,185 @@
+import { useText } from '@tevu/ui/text.tsx';
+import { createEffect, createMemo, createSignal, on, onCleanup, onMount } from 'solid-js';
+import { appPort, conversationPort } from '../../ports.ts';
+import { createScopeGuard } from '../../scope-guard.ts';
+import { createSimpleContext } from '../../simple-context.tsx';
+import { useConversation } from '../conversation/conversation-context.tsx';
+import type { Conversations } from '../conversation/conversations.ts';
+import type { AgentMessage } from '../conversation/model/agent-message.ts';
+import { toAgentMessage } from '../conversation/model/message-projection.ts';
+import { useUiErrors } from '../conversation/ui-errors-context.tsx';
+import { useServers } from '../servers/servers-context.tsx';
+import { isMac, usePlatform } from '../settings/platform-context.tsx';
+import { useAgentThreads } from './agent-threads-context.tsx';
+import { useAgents } from './agents-context.tsx';
+import { type ChatEntry, chatHistoryShortcut, createChatHistory, isSameChat } from './chat-history.ts';
+import { useLayout } from './layout-context.tsx';
+import { useWindowPage } from './window-page-context.tsx';
+
+export interface MessageSearchHit {
+  readonly agentId: string;
+  readonly message: AgentMessage;
+}
+export interface MessageSearchAnswer {
+  readonly results: readonly MessageSearchHit[];
+  readonly total: number;
+  readonly nextCursor: string | null;
+}
+
+/** The chat is to be scrolled to this message. */
+export interface MessageFocus {
+  readonly agentId: string;
+  readonly messageId: string;
+  readonly nonce: number;
+}
+
+const SEARCH_PAGE = 100;
+const hitKey = (agentId: string, messageId: string): string => `${agentId} ${messageId}`;
+
+// TEMPORARY until the chats are there.
+const conversationOrNothing = (): Pick<
+  Conversations,
+  'clearRecentReply' | 'requestConversationRead' | 'loadAgentMessagePage' | 'markAgentMessagesRead'
+> => {
+  try {
+    return useConversation();
+  } catch {
+    return {
+      clearRecentReply: () => {},
+      requestConversationRead: () => {},
+      loadAgentMessagePage: async () => null,
+      markAgentMessagesRead: async () => {},
+    };
+  }
+};
+
+/** Which chat is open, and every way from one to another. */
+const navigation = createSimpleContext({
+  name: 'Navigation',
+  init: () => {
+    const { t } = useText();
+    const { chatWindow } = usePlatform();
+    const { showAgents, page } = useWindowPage();
+    const { setDrawerOpen } = useLayout();
+    const { appendUiError } = useUiErrors();
+    const agents = useAgents();
+    const threads = useAgentThreads();
+    const conversation = conversationOrNothing();
+    const serverId = useServers().activeServerId()!;
+    const isCurrent = createScopeGuard();
+
+    const [messageFocus, setMessageFocus] = createSignal<MessageFocus | null>(null);
+    const [globalSearchOpen, setGlobalSearchVisibility] = createSignal(false);
+    /** The side thread of each hit of the latest search that lies in one. */
+    const threadOfHit = new Map<string, string>();
+
+    /** True when the chat opened in this window. */
+    const selectAgent = (agentId: string): boolean => {
+      if (agents.agentSetup() && agents.creatingAgent()) return false;
+      if (chatWindow !== null && chatWindow.agentId !== agentId) {
+        void appPort().openChatWindow({ serverId: chatWindow.serverId, agentId });
+        return false;
+      }
+      showAgents();
+      agents.closeAgentSetup();
+      setDrawerOpen(false);
+      agents.setActiveAgentId(agentId);
+      conversation.clearRecentReply(agentId);
+      conversation.requestConversationRead(agentId, true);
+      return true;
+    };
+
+    /** Opens the chat's rows around a message. Who looks for one has seen what is new. */
+    const openAgentMessage = async (agentId: string, messageId: string): Promise<void> => {
+      const report = (failure: unknown, fallback: 'app.errorStatus.messageLoad' | 'chat.errorStatus.readState'): void =>
+        appendUiError(agentId, failure, t(fallback), serverId);
+      let boundary = messageId;
+      try {
+        const rows = await conversation.loadAgentMessagePage(agentId, messageId);
+        if (!rows || !isCurrent()) return;
+        setMessageFocus({ agentId, messageId, nonce: Date.now() });
+        boundary = rows.messages.at(-1)?.id ?? messageId;
+      } catch (failure) {
+        report(failure, 'app.errorStatus.messageLoad');
+        return;
+      }
+      const newest = await conversationPort()
+        .agent.readConversationPage({ agentId, anchor: { type: 'latest' }, limit: 1 }, serverId)
+        .catch(() => null);
+      if (!isCurrent()) return;
+      try {
+        await conversation.markAgentMessagesRead(agentId, newest?.messages.at(-1)?.id ?? boundary);
+      } catch (failure) {
+        report(failure, 'chat.errorStatus.readState');
+      }
+    };
+
+    const openChat = createMemo(
+      (): ChatEntry | null => {
+        const id = agents.activeAgentId();
+        return page() === 'agents' && !agents.agentSetup() && id !== null ? { kind: 'agent', id } : null;
+      },
+      null,
+      { equals: isSameChat },
+    );
+
+    const history = createChatHistory(({ id }) => agents.agentOf(id) !== undefined);
+    let target: number | null = null;
+    createEffect(
+      on(openChat, (entry) => {
+        if (entry) history.record(entry, target);
+        target = null;
+      }),
+    );
+    const goInHistory = (offset: -1 | 1): void => {
+      const place = history.nearest(offset);
+      const entry = history.entryAt(place);
+      if (!entry) return;
+      target = place;
+      if (!selectAgent(entry.id)) target = null;
+    };
+    onMount(() => {
+      const follow = (event: KeyboardEvent): void => {
+        const direction = chatHistoryShortcut(event, isMac);
+        if (direction === null || event.defaultPrevented) return;
+        event.preventDefault();
+        goInHistory(direction === 'back' ? -1 : 1);
+      };
+      addEventListener('keydown', follow);
+      onCleanup(() => removeEventListener('keydown', follow));
+    });
+
+    return {
+      selectAgent,
+      openAgentMessage,
+      messageFocus,
+      openChat,
+      history,
+      goInHistory,
+      globalSearchOpen,
+      setGlobalSearchVisibility,
+
+      searchGlobalMessages: async (query: string, cursor?: string): Promise<MessageSearchAnswer> => {
+        const answer = await conversationPort().agent.searchConversationMessages({
+          query,
+          limit: SEARCH_PAGE,
+          includeSideThreads: true,
+          ...(cursor !== undefined && { cursor }),
+        });
+        if (cursor === undefined) threadOfHit.clear();
+        for (const { agentId, message, taskId } of answer.results) {
+          if (taskId !== undefined) threadOfHit.set(hitKey(agentId, message.id), taskId);
+        }
+        const results = answer.results.map(({ agentId, message }) => ({ agentId, message: toAgentMessage(message) }));
+        return { results, total: answer.total, nextCursor: answer.nextCursor };
+      },
+      selectGlobalSearchMessage: async (agentId: string, messageId: string): Promise<void> => {
+        const threadId = threadOfHit.get(hitKey(agentId, messageId));
+        if (threadId !== undefined) threads.open(agentId, threadId);
+        if (selectAgent(agentId) && threadId === undefined) await openAgentMessage(agentId, messageId);
+      },
+    };
+  },
+});
+export const NavigationProvider = navigation.provider;
+export const useNavigation = navigation.use;
