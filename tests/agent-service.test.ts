@@ -87,3 +87,28 @@ test('a person works with an agent, and finds the whole chat after a restart', a
   const ann = new AgentUnderTest(application, (await askAgents(application, 'listAgents'))[0]!.id);
   expect(await ann.messages()).toEqual(whole);
 });
+
+test('Stop ends a turn, and with it all the work that the turn handed on', async () => {
+  const codex = await installScriptedCodex(await temporaryFolder(), {
+    turns: [
+      { when: 'Help me', steps: [{ say: 'Gladly' }, { stall: true }] },
+      {
+        when: 'together',
+        steps: [{ call: 'send_message', with: { recipientAgentIds: ['Ben', 'Cem'], text: 'Help me' } }, { stall: true }],
+      },
+    ],
+  });
+  await using application = await startApplication({ environment: codex.environment });
+  const agents: AgentUnderTest[] = [];
+  for (const name of ['Ann', 'Ben', 'Cem']) agents.push(await AgentUnderTest.create(application, name));
+  const [ann] = agents;
+  const statuses = async () => {
+    const chats = await Promise.all(agents.map((agent) => agent.messages()));
+    return chats.map(([message]) => message?.delivery?.status);
+  };
+  await ann!.send('Do it together');
+  await eventually(async () => expect(await statuses()).toEqual(['running', 'running', 'running']));
+  const { turnId } = (await ann!.messages())[0]!;
+  await askAgents(application, 'interrupt', { agentId: ann!.id, turnId: turnId! });
+  await eventually(async () => expect(await statuses()).toEqual(['interrupted', 'interrupted', 'interrupted']));
+});

@@ -123,6 +123,8 @@ const sendStep = async (step: TurnStep, send: (type: string, data: object) => vo
     const permission = step.because && { sandbox_permissions: 'require_escalated', justification: step.because };
     call('exec_command', { cmd: step.run, ...permission });
   } else if ('call' in step) {
-    call(step.call, step.with ?? {});
+    // Tools of the application stand in the reach of a script, which is itself a tool.
+    const input = `text(await tools.tevu__${step.call}(${JSON.stringify(step.with ?? {})}))`;
+    finish({ type: 'custom_tool_call', id: `ctc_${randomUUID()}`, call_id: randomUUID(), name: 'exec', input });
   }
 };

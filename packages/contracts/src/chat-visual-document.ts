@@ -1,5 +1,11 @@
 /** An agent's page as it is served: with a policy, a plain look and the application's side of the messages in front. */
-import { CHAT_VISUAL_FRAME_SANDBOX, CHAT_VISUAL_METHODS, CHAT_VISUAL_THEME_METHOD, type ChatVisualTheme, themeStyle } from './chat-visuals.ts';
+import {
+  CHAT_VISUAL_FRAME_SANDBOX,
+  CHAT_VISUAL_METHODS,
+  CHAT_VISUAL_THEME_METHOD,
+  type ChatVisualTheme,
+  themeStyle,
+} from './chat-visuals.ts';
 
 /**
  * Scripts run and draw, and nothing goes out: no request, no form, no call between browsers. Where the page may lead its own

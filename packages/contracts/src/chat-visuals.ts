@@ -52,7 +52,9 @@ export const chatVisualPageUrl = (previewUrl: string | null | undefined): string
   const { origin, pathname } = new URL(previewUrl);
   const path = pathname.slice(1);
   if (origin === schemeOrigin('attachment') && /^[^/]+$/.test(path)) return schemeAddress('visual', `file/${path}`);
-  return origin === schemeOrigin('remoteAttachment') && /^[^/]+\/[^/]+$/.test(path) ? schemeAddress('remoteVisual', path) : undefined;
+  return origin === schemeOrigin('remoteAttachment') && /^[^/]+\/[^/]+$/.test(path)
+    ? schemeAddress('remoteVisual', path)
+    : undefined;
 };
 
 /* -------------------------------------------------------------- messages */
@@ -103,7 +105,9 @@ export type ChatVisualMessage =
 export const contentText = (content: unknown, limit: number): string | undefined => {
   if (!Array.isArray(content) || content.length > CONTENT_BLOCK_LIMIT) return undefined;
   const texts = content.map((block: unknown) =>
-    isDynamicRecord(block) && block.type === 'text' && isString(block.text) && block.text.length <= limit ? block.text : undefined,
+    isDynamicRecord(block) && block.type === 'text' && isString(block.text) && block.text.length <= limit
+      ? block.text
+      : undefined,
   );
   if (texts.includes(undefined)) return undefined;
   const text = texts.join('\n').trim();
@@ -137,7 +141,9 @@ const requestOf = (method: unknown, id: RequestId, parameters: Parameters): Chat
 };
 
 const isPicture = (address: unknown): address is string =>
-  isString(address) && address.length <= IMAGE_SOURCE_LIMIT && /^data:image\/(?:png|jpeg|gif|webp|avif|svg\+xml)[;,]/i.test(address);
+  isString(address) &&
+  address.length <= IMAGE_SOURCE_LIMIT &&
+  /^data:image\/(?:png|jpeg|gif|webp|avif|svg\+xml)[;,]/i.test(address);
 const isKeyText = (value: unknown): value is string => isString(value) && value.length <= KEY_LIMIT;
 const isFlag = (value: unknown): value is boolean => typeof value === 'boolean';
 
@@ -194,6 +200,8 @@ export const chatVisualThemeMessage = (theme: ChatVisualTheme) =>
 /** Declarations that cannot end the rule that they stand in. */
 export const themeStyle = ({ theme = {}, appearance }: ChatVisualTheme): string => {
   const kept = Object.entries(theme).filter(([name, value]) => /^--[\w-]+$/.test(name) && !/[<>{};]/.test(value));
-  const declarations = [...(appearance ? [['color-scheme', appearance]] : []), ...kept].map(([name, value]) => `${name}:${value};`);
+  const declarations = [...(appearance ? [['color-scheme', appearance]] : []), ...kept].map(
+    ([name, value]) => `${name}:${value};`,
+  );
   return declarations.length === 0 ? '' : `:root{${declarations.join('')}}`;
 };

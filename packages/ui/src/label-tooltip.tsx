@@ -73,7 +73,8 @@ export const addLabelTooltip = (element: HTMLElement, options: LabelTooltipOptio
   const view = (first: Event) => (
     <Tooltip
       open={open()}
-      onOpenChange={(wanted) => setOpen(wanted && element.matches(':hover, :focus-visible'))}
+      // What the control has opened says more than its name.
+      onOpenChange={(wanted) => setOpen(wanted && element.matches(':is(:hover, :focus-visible):not([aria-expanded="true"])'))}
       placement={options.placement ?? 'top'}
       onCurrentPlacementChange={(placement) => setSide((current) => sides.find((name) => placement.startsWith(name)) ?? current)}
       disabled={options.disabled ?? false}

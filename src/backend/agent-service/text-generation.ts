@@ -1,7 +1,7 @@
 import { tmpdir } from 'node:os';
 import type { ModelId, ReasoningEffort } from '@tevu/contracts/agents';
 import { decodeRecord, requiredString } from '@tevu/contracts/decoder-kit';
-import { isString } from '@tevu/contracts/runtime-values';
+import { isDynamicRecord, isString } from '@tevu/contracts/runtime-values';
 import { Effect } from 'effect';
 import {
   type AgentProviderClient,
@@ -23,6 +23,25 @@ export interface TextRequest {
 
 const decodeStartedThread = (value: unknown): string =>
   requiredString(decodeRecord(decodeRecord(value, 'thread answer').thread, 'thread'), 'id');
+
+/**
+ * Codex starts the person's own tool servers with every session, and lets its model read files, unless each of them is switched off
+ * by name. Other programs do not know the question.
+ */
+const withoutTools = (client: AgentProviderClient): Effect.Effect<object> =>
+  client
+    .request('config/read', {}, (value) => {
+      const { mcp_servers: servers } = decodeRecord(decodeRecord(value, 'configuration answer').config, 'configuration');
+      return Object.keys(isDynamicRecord(servers) ? servers : {});
+    })
+    .pipe(
+      Effect.orElseSucceed(() => []),
+      Effect.map((servers: readonly string[]) => ({
+        web_search: 'disabled',
+        features: { shell_tool: false, unified_exec: false },
+        mcp_servers: Object.fromEntries(servers.map((name) => [name, { enabled: false }])),
+      })),
+    );
 
 /** The last thing that the program says in its only turn. */
 const onlyAnswer = (client: AgentProviderClient): Effect.Effect<string, ProviderClientOperationError> =>
@@ -53,7 +72,7 @@ export const generateText = (
 ): Effect.Effect<string, ProviderClientOperationError> =>
   Effect.gen(function* () {
     yield* connectClient(client, START_TIMEOUT_MS);
-    const reach = { cwd: tmpdir(), environments: [], approvalPolicy: 'never' };
+    const reach = { cwd: tmpdir(), approvalPolicy: 'never' };
     const session = {
       ...reach,
       model,
@@ -62,7 +81,7 @@ export const generateText = (
       baseInstructions: instructions,
       dynamicTools: [],
       ephemeral: true,
-      config: { web_search: 'disabled', mcp_servers: {} },
+      config: yield* withoutTools(client),
     };
     const threadId = yield* client.request('thread/start', session, decodeStartedThread);
     const turn = {

@@ -33,19 +33,22 @@ test('a program that is killed again and again runs nothing twice and loses noth
   onTestFinished(() => run.stop());
   const { mailbox, turns, conversations } = run;
   const sent: string[] = [];
-  for (let number = 0; number < 12; number += 1) {
-    const agentId = AGENTS[number % AGENTS.length] ?? '';
-    const receipt = mailbox.enqueueNow({ sender: { kind: 'user' }, recipientAgentIds: [agentId], text: `${number}` });
-    sent.push(receipt.deliveries[0]?.id ?? '');
+  const send = (agentId = '') => {
+    const { deliveries } = mailbox.enqueueNow({ sender: { kind: 'user' }, recipientAgentIds: [agentId], text: 'Go on' });
+    sent.push(...deliveries.map(({ id }) => id));
     turns.drain.scheduleDrain(agentId);
-    if (number % 4 !== 3) continue;
+  };
+  for (let kill = 0; kill < 3; kill += 1) {
+    for (const agentId of [...AGENTS, ...AGENTS]) send(agentId);
     await eventually(() => expect(turns.lifecycle.turns.all()).not.toEqual([]));
     process.kill(await codex.processId(), 'SIGKILL');
     await eventually(() => expect(turns.lifecycle.turns.all()).toEqual([]));
   }
+  send(AGENTS[0]);
   const statuses = () => sent.map((id) => mailbox.getDelivery(id)?.delivery.status);
-  await eventually(() => expect(statuses().every((status) => status === 'completed' || status === 'interrupted')).toBe(true));
-  expect(new Set(statuses())).toEqual(new Set(['completed', 'interrupted']));
+  const isOpen = (status = '') => status !== 'completed' && status !== 'interrupted';
+  await eventually(() => expect(statuses().filter(isOpen)).toEqual([]));
+  expect(statuses().at(-1)).toBe('completed');
   expect(await codex.received('started')).toHaveLength(4);
   expect([...(await readings(codex)).values()].every((count) => count === 1)).toBe(true);
   for (const agentId of AGENTS) {

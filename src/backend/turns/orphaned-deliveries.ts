@@ -1,7 +1,7 @@
 import type { AgentSummary, ProviderId } from '@tevu/contracts/agents';
 import { isOneOf } from '@tevu/contracts/runtime-values';
 import { sourceText } from '@tevu/i18n/source-text';
-import { Effect } from 'effect';
+import { Effect, Semaphore } from 'effect';
 import type { Conversations } from '../conversations/conversations.ts';
 import { causeHelpers, wrappingFailure } from '../effect-boundary.ts';
 import { createTevuLogger } from '../logger.ts';
@@ -22,8 +22,9 @@ const logger = createTevuLogger('recovery');
 class ReconciliationFailed extends wrappingFailure('ReconciliationFailed') {}
 const { rewrap, sync } = causeHelpers(ReconciliationFailed);
 
-/** A program that runs on may still show what it got: it is asked a few times. */
-const QUESTIONS_MS = [2000, 5000, 15_000, 30_000];
+/** A program that runs on may still show what it got. */
+const SHOWS_LATE_MS = [2000, 5000, 15_000, 30_000];
+const FAILED_QUESTIONS_MS = [5000, 30_000];
 const ENDS = ['completed', 'failed', 'interrupted'] as const satisfies ProviderTurnStatus[];
 
 export interface OrphanPorts {
@@ -63,6 +64,7 @@ export class OrphanedDeliveries {
   readonly #ids = new Set<string>();
   /** What is known of turns whose program went away. */
   readonly #lostTurns = new Map<string, EndedTurn>();
+  readonly #turns = new Map<string, Semaphore.Semaphore>();
   readonly #background = new BackgroundWork();
 
   constructor(ports: OrphanPorts) {
@@ -80,32 +82,23 @@ export class OrphanedDeliveries {
 
   /** Nobody knows whether the program has the input. While it runs on, that can still show. */
   addStart(starting: StartingTurn): void {
-    const { lifecycle } = this.#ports;
-    this.add(starting.deliveryIds);
-    if (!starting.client.running) {
-      lifecycle.turns.unexpect(starting);
-      return;
-    }
-    const ask = Effect.gen({ self: this }, function* () {
-      for (const delay of QUESTIONS_MS) {
-        yield* Effect.sleep(delay);
-        if (starting.turnId !== null || !starting.client.running) return;
-        if (yield* this.#reconcileOf(starting.agentId, delay === QUESTIONS_MS.at(-1))) return;
-      }
-    });
-    this.#background.run(ask);
+    const { agentId, client, deliveryIds } = starting;
+    this.add(deliveryIds);
+    if (client.running) this.#inBackground(this.#ask(agentId, SHOWS_LATE_MS, () => starting.turnId === null && client.running));
+    else this.#ports.lifecycle.turns.unexpect(starting);
   }
 
   /** The provider works again, or for the first time: what ran on it is asked for, one after the other. */
   readonly reconcile = Effect.fn('OrphanedDeliveries.reconcile')({ self: this }, function* (provider: ProviderId) {
     const agents = this.#ports.agents.list().filter((agent) => agent.provider === provider);
-    for (const { id } of agents) yield* this.#reconcileOf(id, true);
+    for (const { id } of agents) {
+      if (!(yield* this.#reconcileOf(id, true))) this.#inBackground(this.#ask(id, FAILED_QUESTIONS_MS));
+    }
   });
 
   /** For an agent whose program was its own, which nobody starts again until it is needed. */
   reconcileAgent(agentId: string): void {
-    this.#background.open();
-    this.#background.run(this.#reconcileOf(agentId, true));
+    this.#inBackground(this.#ask(agentId, [0, ...FAILED_QUESTIONS_MS]));
   }
 
   /** The provider is gone and nobody can be asked: turns that it ran have ended. Unconfirmed starts wait until it is back. */
@@ -120,18 +113,40 @@ export class OrphanedDeliveries {
     Effect.runFork(this.#background.close);
   }
 
-  /** False when something is still not known. `isLastQuestion`: what the program does not know by now never reached it. */
-  readonly #reconcileOf = Effect.fnUntraced({ self: this }, function* (agentId: string, isLastQuestion: boolean) {
+  #inBackground(work: Effect.Effect<void>): void {
+    this.#background.open();
+    this.#background.run(work);
+  }
+
+  /** Asks until everything is known. What is not known in the end, a person decides. */
+  readonly #ask = Effect.fnUntraced({ self: this }, function* (agentId: string, waits: readonly number[], goesOn = () => true) {
+    for (const [index, wait] of waits.entries()) {
+      yield* Effect.sleep(wait);
+      if (!goesOn()) return;
+      if (yield* this.#reconcileOf(agentId, index === waits.length - 1)) return;
+    }
+    if (this.#ports.providers.isReady()) for (const orphans of this.#orphansOf(agentId)) this.#settleUnknown(orphans, false);
+    this.#ports.scheduleDrain(agentId);
+  });
+
+  /**
+   * False when something is still not known. `isFinal`: what the program does not know by now never reached it. One at a time for
+   * each agent: an answer must not be applied to what has begun since.
+   */
+  #reconcileOf(agentId: string, isFinal: boolean): Effect.Effect<boolean> {
+    const turn = this.#turns.get(agentId) ?? Semaphore.makeUnsafe(1);
+    this.#turns.set(agentId, turn);
+    return turn.withPermit(this.#reconcileNow(agentId, isFinal));
+  }
+
+  readonly #reconcileNow = Effect.fnUntraced({ self: this }, function* (agentId: string, isFinal: boolean) {
     const { hooks, scheduleDrain } = this.#ports;
-    const groups = yield* Effect.sync(() => this.#orphansOf(agentId));
+    const groups = this.#orphansOf(agentId);
     let isDone = true;
     for (const orphans of groups) {
-      const outcome = yield* Effect.result(this.#resolve(orphans, isLastQuestion));
-      if (outcome._tag === 'Success' && outcome.success) {
-        for (const id of orphans.deliveryIds) this.#ids.delete(id);
-        continue;
-      }
-      isDone = false;
+      const outcome = yield* Effect.result(this.#resolve(orphans, isFinal));
+      if (outcome._tag === 'Success' && outcome.success) for (const id of orphans.deliveryIds) this.#ids.delete(id);
+      else isDone = false;
       if (outcome._tag === 'Failure') hooks.emitError('delivery_reconcile_failed', outcome.failure, agentId);
     }
     if (groups.length > 0) scheduleDrain(agentId);
@@ -173,15 +188,15 @@ export class OrphanedDeliveries {
     return taskId === undefined ? (channels.threadOf(delivery.id) ?? agent.threadId) : tasks.threadId(taskId);
   }
 
-  readonly #resolve = Effect.fnUntraced({ self: this }, function* (orphans: Orphans, isLastQuestion: boolean) {
+  readonly #resolve = Effect.fnUntraced({ self: this }, function* (orphans: Orphans, isFinal: boolean) {
     const { lifecycle } = this.#ports;
     const { turnId, deliveryIds } = orphans;
-    const remembered = yield* this.#ask(orphans);
+    const remembered = yield* this.#remembered(orphans);
     // A message that was sent again stands in two turns: the newer one counts.
     const turn = remembered
       ?.toSorted((one, other) => other.startedAt - one.startedAt)
       .find((one) => (turnId === null ? one.deliveryIds.some((id) => deliveryIds.includes(id)) : one.turnId === turnId));
-    if (turn === undefined && remembered !== null && !isLastQuestion) return false;
+    if (turn === undefined && remembered !== null && !isFinal) return false;
     yield* sync(() => {
       if (turn === undefined) this.#settleUnknown(orphans, remembered !== null);
       else if (isOneOf(turn.status, ENDS)) this.#settle(orphans, turn.turnId, turn.status);
@@ -196,7 +211,7 @@ export class OrphanedDeliveries {
   });
 
   /** Null when nobody can tell. */
-  readonly #ask = Effect.fnUntraced({ self: this }, function* ({ agent, threadId, since, earlierTurnIds }: Orphans) {
+  readonly #remembered = Effect.fnUntraced({ self: this }, function* ({ agent, threadId, since, earlierTurnIds }: Orphans) {
     const { conversations, history, providers } = this.#ports;
     const client = providers.historyClientForAgent(agent) ?? (yield* rewrap(providers.ensureClientForAgent(agent)));
     const session = yield* sync(() => conversations.sessions.activeProviderSession(threadId, client.provider));
@@ -212,7 +227,11 @@ export class OrphanedDeliveries {
     if (turnId === null) {
       if (wasAsked) mailbox.returnUnstarted(deliveryIds);
       else giveUp(agent.id, deliveryIds, sourceText('error.agent.startUnconfirmed'));
-    } else if (wasAsked && conversations.queries.readTurnAssistantMessages(agent.id, threadId, turnId).length === 0) {
+    } else if (
+      wasAsked &&
+      !this.#lostTurns.get(turnId)?.trace &&
+      conversations.queries.readTurnAssistantMessages(agent.id, threadId, turnId).length === 0
+    ) {
       // It was told to begin, and died before it did.
       this.#settle(orphans, turnId, 'interrupted', () => mailbox.returnUnstarted(deliveryIds));
     } else this.#settle(orphans, turnId, 'interrupted');

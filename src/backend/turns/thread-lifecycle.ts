@@ -30,6 +30,9 @@ export interface ThreadLifecycleOptions {
   readonly parameters: SessionParameters;
 }
 
+/** Once can be chance. Then a new session is better than a chat that ends the program for all. */
+const DEADLY = 2;
+
 type SessionOperation<Value> = Effect.Effect<Value, ThreadOperationFailed>;
 type IdleSessionState = 'gone' | 'held' | 'idle';
 
@@ -47,9 +50,8 @@ export class ThreadLifecycle {
   readonly #handoffs = new Map<string, string>();
   readonly #refreshHolds = new Map<string, { all: number; ofChat: number }>();
   readonly #toRefresh = new Set<string>();
-  /** Sessions at whose loading a program ended. */
-  readonly #deadly = new Set<string>();
-  readonly #lost = new Set<string>();
+  /** How often a program ended while it loaded a session. */
+  readonly #deaths = new Map<string, number>();
 
   constructor(options: ThreadLifecycleOptions) {
     this.#options = options;
@@ -74,7 +76,8 @@ export class ThreadLifecycle {
         return yield* this.#replace(agent, client, threadId, externalThreadId, 'configuration-change');
       }
       if (threads.loadedClientFor(externalThreadId) === client) return externalThreadId;
-      const isLoaded = !this.#lost.has(externalThreadId) && (yield* this.#resume(agent, client, threadId, externalThreadId));
+      const isLoaded =
+        (this.#deaths.get(externalThreadId) ?? 0) < DEADLY && (yield* this.#resume(agent, client, threadId, externalThreadId));
       return isLoaded ? externalThreadId : yield* this.#replace(agent, client, threadId, externalThreadId, 'missing-session');
     },
   );

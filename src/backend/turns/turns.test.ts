@@ -93,7 +93,10 @@ test('20 agents with 100 messages share four turns, and whoever has waited longe
     most = Math.max(most, open.length);
     const isLast = program.turns.length === sent.length;
     // Time enough for a fifth turn, if one could begin.
-    if (open.length >= 4) setTimeout(() => open.splice(0, isLast ? open.length : 1).forEach((one) => one.end()), 5);
+    if (open.length < 4) return;
+    setTimeout(() => {
+      for (const ending of open.splice(0, isLast ? open.length : 1)) ending.end();
+    }, 5);
   };
   for (const agentId of agentIds.toReversed()) turns.drain.scheduleDrain(agentId);
   await eventually(() => expect(program.turns).toHaveLength(100));

@@ -1,6 +1,6 @@
 import { Show } from 'solid-js';
-import { SetupReadNotice } from './features/onboarding/setup-read-notice.tsx';
 import { useSetup } from './features/onboarding/setup-context.tsx';
+import { SetupReadNotice } from './features/onboarding/setup-read-notice.tsx';
 import { usePlatform } from './features/settings/platform-context.tsx';
 import { WorkspaceShell } from './features/workspace/workspace-shell.tsx';
 

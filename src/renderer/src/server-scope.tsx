@@ -1,5 +1,8 @@
 import { type ParentProps, Show } from 'solid-js';
+import { AgentActionsProvider } from './features/agents/agent-actions-context.tsx';
 import { AgentEventsProvider } from './features/conversation/agent-events-context.tsx';
+import { ConversationProvider } from './features/conversation/conversation-context.tsx';
+import { TurnsProvider } from './features/conversation/turns-context.tsx';
 import { useServers } from './features/servers/servers-context.tsx';
 import { AgentThreadsProvider } from './features/workspace/agent-threads-context.tsx';
 import { AgentsProvider } from './features/workspace/agents-context.tsx';
@@ -30,8 +33,11 @@ const ScopedProviders = nestedProviders([
   SpacesProvider,
   PresenceProvider,
   AgentsProvider,
+  TurnsProvider,
   AgentThreadsProvider,
+  ConversationProvider,
   NavigationProvider,
+  AgentActionsProvider,
 ]);
 
 export const ServerScope = (props: ParentProps) => (

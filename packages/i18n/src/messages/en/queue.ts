@@ -5,6 +5,7 @@ export default defineMessages('queue', {
   'queue.delete.confirm': 'Delete',
   'queue.delete.description': 'It stands in the composer right now. What you changed is lost too.',
   'queue.delete.title': 'Delete this message?',
+  'queue.hold.channelTask': 'Waits until the work for {channel} is done',
   'queue.item.deleteLabel': 'Delete message {position}',
   'queue.item.editing': 'Being edited',
   'queue.item.editLabel': 'Edit message {position}',

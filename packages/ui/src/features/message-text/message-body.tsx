@@ -1,7 +1,7 @@
 import { chatVisualPageUrl, chatVisualReply } from '@tevu/contracts/chat-visuals';
 import type { ImageGeneration as ImageRequest } from '@tevu/contracts/conversation-message';
 import type { AttachmentSummary } from '@tevu/contracts/ipc-attachments';
-import { createSignal, Match, Show, Switch } from 'solid-js';
+import { createMemo, createSignal, type JSX, Match, Show, Switch } from 'solid-js';
 import { Bubble, BubbleContent } from '../../bubble.tsx';
 import { AttachmentCards } from './attachments/attachment-cards.tsx';
 import { Lightbox, type LightboxOpening } from './lightbox/lightbox.tsx';
@@ -42,10 +42,14 @@ export interface QuotedMessage {
 export interface MessageBodyProps {
   readonly message: BodyMessage;
   readonly quoted?: QuotedMessage | undefined;
+  /** Beside the bubble of the person's own words: when they were said, and what became of them. */
+  readonly aside?: JSX.Element;
 }
 
 const isPicture = ({ kind, previewKind }: AttachmentSummary): boolean => kind === 'image' && previewKind === 'image';
 const none: readonly AttachmentSummary[] = [];
+/** A fence or a table begins a line. */
+const structure = /^ {0,3}(?:```|~~~|\|)/m;
 const fileActions: readonly AttachmentAction[] = ['copy', 'copy-path', 'download', 'open', 'reveal'];
 
 /** A picture that a text shows from elsewhere: there is no file of this chat behind it. */
@@ -69,6 +73,7 @@ export const MessageBody = (props: MessageBodyProps) => {
     () => props.message.body,
     () => props.message.streaming === true,
   );
+  const isWide = createMemo<boolean>((was) => (was && revealed().isGrowing) || structure.test(revealed().text), false);
   const [opening, setOpening] = createSignal<LightboxOpening>();
   let content: HTMLDivElement | undefined;
 
@@ -119,7 +124,7 @@ export const MessageBody = (props: MessageBodyProps) => {
           )}
         </Match>
         <Match when={revealed().text.trim() !== '' || revealed().isGrowing}>
-          <Bubble variant={props.message.author === 'you' ? 'secondary' : 'default'}>
+          <Bubble variant={props.message.author === 'you' ? 'secondary' : 'default'} data-wide={isWide() ? '' : undefined}>
             <BubbleContent>
               <MessageText
                 text={revealed().text}
@@ -130,6 +135,9 @@ export const MessageBody = (props: MessageBodyProps) => {
                 onOpenPicture={openFromText}
               />
             </BubbleContent>
+            <Show when={props.aside}>
+              <div class="tevu-message-aside">{props.aside}</div>
+            </Show>
           </Bubble>
         </Match>
       </Switch>

@@ -3,12 +3,12 @@ import { createMemo, For, Show } from 'solid-js';
 import { BlockNodes } from './drawing/block-nodes.tsx';
 import type { Drawing } from './drawing/drawing.ts';
 import { MessageLink } from './drawing/message-link.tsx';
-import { messageFileDirectory } from './files/local-files.ts';
+import { createSteady } from './drawing/steady.ts';
+import { messageFileDirectory, sameFile } from './files/local-files.ts';
 import { type ParsedMessage, parseMessage } from './markdown/parse.ts';
 import { useMessageScope } from './message-scope.tsx';
 import './message-text.css';
 import type { MessageCitation } from './references/text-parts.ts';
-import { type References, sameReferences } from './references/text-parts.ts';
 
 export type { MessageCitation } from './references/text-parts.ts';
 
@@ -29,6 +29,8 @@ export interface MessageTextProps {
 }
 
 const EXCERPT_BLOCK_LIMIT = 4;
+/** A longer answer is laid out in parts. */
+const longAnswerBlocks = 60;
 /** One and the same, so that a text without references is not looked through again. */
 const none: readonly never[] = [];
 
@@ -36,33 +38,34 @@ const none: readonly never[] = [];
 export const MessageText = (props: MessageTextProps) => {
   const scope = useMessageScope();
   const parsed = createMemo<ParsedMessage>((before) => parseMessage(props.text, props.streaming, before));
-  const references = createMemo<References>(
-    () => ({
-      agents: scope.agents ?? none,
-      attachments: props.attachments ?? none,
-      citations: props.citations ?? none,
-    }),
-    undefined,
-    { equals: sameReferences },
-  );
-  const on: Drawing = {
+  const attachments = createMemo(() => props.attachments ?? none);
+  const citations = createMemo(() => props.citations ?? none);
+  const folder = createSteady(() => messageFileDirectory(parsed().text), sameFile);
+  const drawing = createMemo<Drawing>(() => ({
     scope,
-    references,
-    folder: createMemo(() => messageFileDirectory(parsed().text)),
+    attachments: attachments(),
+    citations: citations(),
+    folder,
     isStill: props.excerpt === true,
     hasPreviews: props.compactCode !== true,
     openAttachment: (attachment) => (props.onOpenAttachment ?? scope.onPreviewAttachment)?.(attachment),
     openPicture: (picture) => props.onOpenPicture?.(picture),
-  };
+  }));
   return (
-    <div class="tevu-message-text" data-streaming={props.streaming ? '' : undefined}>
-      <BlockNodes nodes={props.excerpt ? parsed().blocks.slice(0, EXCERPT_BLOCK_LIMIT) : parsed().blocks} on={on} />
+    <div
+      class="tevu-message-text"
+      data-streaming={props.streaming ? '' : undefined}
+      data-long={parsed().blocks.length > longAnswerBlocks ? '' : undefined}
+    >
+      <Show when={drawing()} keyed>
+        {(on) => <BlockNodes nodes={props.excerpt ? parsed().blocks.slice(0, EXCERPT_BLOCK_LIMIT) : parsed().blocks} on={on} />}
+      </Show>
       <Show when={!props.excerpt && props.citations?.length}>
         <ol class="tevu-message-sources">
           <For each={props.citations}>
             {(citation) => (
               <li value={citation.number}>
-                <MessageLink address={citation.url} on={on}>
+                <MessageLink address={citation.url} on={drawing()}>
                   {citation.label}{' '}
                   <small>{citation.host ?? (URL.canParse(citation.url) ? new URL(citation.url).host : '')}</small>
                 </MessageLink>

@@ -1,5 +1,6 @@
 import type { AgentProfileDraft, LockableProfileField } from '@tevu/contracts/agent-profiles';
 import type { AvatarHue, ModelId, ProviderId, ReasoningEffort } from '@tevu/contracts/agents';
+import { cutText } from '@tevu/contracts/clip-text';
 import { INPUT_LIMITS } from '@tevu/contracts/input-limits';
 import { currentText } from '@tevu/ui/text.tsx';
 import type { ReadyAgent } from './ready-agents.ts';
@@ -24,8 +25,8 @@ export interface AgentDraft {
   readonly starterPrompts: readonly string[];
 }
 
-/** Faces that a new agent may begin with. */
-const FIRST_FACES = [7, 44, 47, 62, 63, 66, 83, 87, 95, 97, 103, 106, 117, 135, 144].map((number) => `face-${number}`);
+/** Faces that a new agent may begin with, in other colours than the ready agents beside it. */
+const FIRST_FACES = [24, 33, 36, 47, 62, 63, 66, 67, 81, 83, 85, 87, 96, 103, 117].map((number) => `face-${number}`);
 
 export const createFirstAgentDraft = (sectionId: string | null, random = Math.random): AgentDraft => ({
   name: '',
@@ -50,12 +51,12 @@ export const readyAgentDraft = (agent: ReadyAgent, sectionId: string | null): Ag
   };
 };
 
-export const profileFromDraft = (draft: AgentDraft): AgentProfileDraft => {
-  const { t } = currentText();
+/** `fallbackName` is for an agent that the person does not name. */
+export const profileFromDraft = (draft: AgentDraft, fallbackName: string): AgentProfileDraft => {
   return {
-    name: draft.name.trim() || t('agent.setup.nameFallback'),
+    name: draft.name.trim() || fallbackName,
     title: draft.title.trim(),
-    description: draft.purpose.trim() || t('agent.default.description'),
+    description: draft.purpose.trim() || currentText().t('agent.default.description'),
     avatarSeed: draft.avatarSeed,
     avatarHue: draft.avatarHue,
     sectionId: draft.sectionId,
@@ -84,7 +85,7 @@ export const uniqueName = (name: string, takenNames: readonly string[]): string 
   if (!taken.has(comparable(name))) return name;
   for (let number = 2; ; number += 1) {
     const ending = ` ${number}`;
-    const candidate = name.slice(0, INPUT_LIMITS.agentName - ending.length).trimEnd() + ending;
+    const candidate = cutText(name, INPUT_LIMITS.agentName - ending.length).trimEnd() + ending;
     if (!taken.has(comparable(candidate))) return candidate;
   }
 };

@@ -1,21 +1,188 @@
-import type { ProviderRef } from '@tevu/contracts/agents';
-import type { JSX } from 'solid-js';
+import { type AttachmentSupport, attachmentPickerExtensions } from '@tevu/contracts/ipc-attachments';
+import { useMessageScope } from '@tevu/ui/features/message-text/message-scope.tsx';
+import { useText } from '@tevu/ui/text.tsx';
+import { createMemo, createSignal, Show } from 'solid-js';
+import { conversationPort } from '../../ports.ts';
+import { ProviderModelPicker } from '../agents/picker/provider-model-picker.tsx';
+import { useConversation } from '../conversation/conversation-context.tsx';
+import type { AgentProfile } from '../conversation/model/agent-profile.ts';
+import { threadKey } from '../conversation/model/keys.ts';
+import { useTurns } from '../conversation/turns-context.tsx';
+import { serverSupportsCapability } from '../servers/server-capabilities.ts';
+import { useServers } from '../servers/servers-context.tsx';
+import { useSettings } from '../settings/settings-context.tsx';
+import { useAgents } from '../workspace/agents-context.tsx';
+import './composer.css';
+import { ComposerNotices } from './composer-notices.tsx';
+import { type ComposerReply, ComposerView } from './composer-view.tsx';
+import { useComposers } from './composers-context.tsx';
+import { contextUsageOf } from './context-usage/context-usage.ts';
+import { ContextUsageMeter } from './context-usage/context-usage-meter.tsx';
+import type { ChatTarget } from './draft.ts';
+import type { ComposerEditorHandle } from './editor/composer-editor.tsx';
+import { QueuePanel } from './queue/queue-panel.tsx';
 
-/** What the composer must know of its agent: an agent's summary or profile fits. */
-export interface ComposerAgent {
-  readonly id: string;
-  readonly name: string;
-  readonly threadId: string | null;
-  readonly provider: ProviderRef;
-  readonly model: string;
-}
+/** Which files a host takes, as it tells in its capabilities. */
+const SUPPORT: Readonly<Record<keyof AttachmentSupport, string>> = {
+  eml: 'eml-attachments',
+  media: 'media-attachments',
+  zip: 'zip-attachments',
+  mp4: 'mp4-attachments',
+  svg: 'svg-attachments',
+  anyFile: 'any-file-attachments',
+};
 
-export interface ComposerProps {
-  readonly agent: ComposerAgent;
-  readonly serverId: string;
-  /** Beside the add button: the choice of provider and model. */
-  readonly modelChoice?: JSX.Element;
-}
+const AgentComposer = (props: { agent: AgentProfile }) => {
+  const { t } = useText();
+  const composers = useComposers();
+  const turns = useTurns();
+  const scope = useMessageScope();
+  const { chat } = useConversation();
+  const { generalSettings } = useSettings();
+  const { activeServer, activeServerId } = useServers();
+  const { agentList, agentStatus, modelOptions, updateAgent } = useAgents();
+  const target: ChatTarget = { serverId: activeServerId()!, agentId: props.agent.id };
+  const draft = () => composers.draftOf(target);
+  let wrap!: HTMLDivElement;
 
-/** Where a person writes to an agent: notices, the messages that wait, and the field. It fills the width that it gets. */
-export const Composer = (_props: ComposerProps): JSX.Element => null;
+  // What the agent does.
+  const isWorking = (): boolean => turns.activeTurns[target.agentId] !== undefined;
+  const isForQueue = (): boolean => isWorking() && (props.agent.busyMessageMode ?? generalSettings().busyMessageMode) === 'queue';
+  const thread = (): string => threadKey(target.agentId, props.agent.threadId);
+  const contextUsage = createMemo(() => contextUsageOf(turns.contextStates[thread()]));
+
+  // The words.
+  const reply = createMemo((): ComposerReply | null => {
+    const id = draft().replyToMessageId;
+    if (id === null) return null;
+    const { messages, references } = chat(target.agentId);
+    const message = messages.find((row) => row.id === id) ?? references[id];
+    return {
+      label: t(message?.author === 'you' ? 'composer.reply.toYou' : 'composer.reply.toAgent'),
+      text: message?.body ?? '',
+      attachments: message?.attachments,
+    };
+  });
+  const placeholder = (): string => {
+    const server = activeServer();
+    const isReady = agentStatus()?.phase === 'ready' || agentStatus() === null;
+    if (server?.kind === 'remote' && server.state !== 'online') return t('composer.placeholder.noConnection');
+    if (!isReady && agentStatus()?.phase === 'blocked') {
+      return t(server?.kind === 'remote' ? 'composer.placeholder.hostSetup' : 'composer.placeholder.cliSetup');
+    }
+    return draft().replyToMessageId === null
+      ? t('composer.placeholder.message', { name: props.agent.name })
+      : t('composer.placeholder.reply');
+  };
+  const others = createMemo(() => agentList().filter(({ id }) => id !== target.agentId));
+  const accept = (): string | undefined => {
+    const support = Object.fromEntries(
+      Object.entries(SUPPORT).map(([kind, capability]) => [kind, serverSupportsCapability(activeServer(), capability)]),
+    ) as Record<keyof AttachmentSupport, boolean>;
+    return attachmentPickerExtensions(support)
+      ?.map((extension) => `.${extension}`)
+      .join(',');
+  };
+
+  // What it runs on. A message waits for the choice that was made before it.
+  const [choice, setChoice] = createSignal<Promise<void> | null>(null);
+  const change = (changes: Parameters<typeof updateAgent>[1]): void => {
+    const saving = updateAgent(target.agentId, changes);
+    setChoice(saving);
+    saving.catch(() => {}).finally(() => setChoice((latest) => (latest === saving ? null : latest)));
+  };
+  const send = async (): Promise<void> => {
+    const saving = choice();
+    // Its failure stands above the composer already.
+    if (
+      saving &&
+      !(await saving.then(
+        () => true,
+        () => false,
+      ))
+    )
+      return;
+    composers.submit(target, isForQueue());
+  };
+
+  const open = (handle: ComposerEditorHandle): void => {
+    composers.open.add({ element: wrap, target, focus: handle.focus, insertText: handle.insertText });
+  };
+
+  return (
+    <div class="composer-wrap" ref={wrap}>
+      <ComposerNotices target={target} />
+      <QueuePanel target={target} />
+      <ComposerView
+        draft={draft()}
+        onDraftChange={(changed) => composers.changeDraft(target, changed)}
+        offered={{
+          get agents() {
+            return others();
+          },
+          skills: [],
+          mcpServers: [],
+        }}
+        label={t('composer.label', { name: props.agent.name })}
+        placeholder={placeholder()}
+        sendShortcut={generalSettings().sendShortcut}
+        reply={reply()}
+        isDisabled={!composers.areLoaded()}
+        isBusy={composers.queueEditOf(target)?.isSaving === true}
+        isImporting={composers.isImporting(target)}
+        isSaving={composers.queueEditOf(target)?.isLost === false}
+        onStop={isWorking() ? () => void turns.stopActiveTurn(target.agentId) : undefined}
+        onSend={() => void send()}
+        onImportFiles={async (files) => composers.attach(target, await composers.importFiles(target, files))}
+        accept={accept()}
+        suggestion={turns.nextStepSuggestions[thread()]?.text}
+        onDismissSuggestion={() => turns.dismissNextStepSuggestion(target.agentId, props.agent.threadId ?? '')}
+        onOpenQuote={scope.onOpenQuote}
+        onOpenFile={scope.onPreviewAttachment}
+        handle={open}
+        start={
+          <ProviderModelPicker
+            look="chip"
+            above={() => wrap.querySelector('.composer-dock') ?? undefined}
+            provider={props.agent.provider}
+            model={props.agent.model}
+            providerAccountId={props.agent.providerAccountId}
+            reasoningEffort={props.agent.reasoningEffort}
+            fastMode={props.agent.fastMode}
+            modelOptions={modelOptions() ?? []}
+            agentStatus={agentStatus()}
+            onChange={(model, provider, providerAccountId) =>
+              change({ model, provider, providerAccountId: providerAccountId ?? null })
+            }
+            onReasoningEffortChange={(reasoningEffort) => change({ reasoningEffort })}
+            onFastModeChange={(fastMode) => change({ fastMode })}
+          />
+        }
+        end={
+          <Show when={contextUsage()}>
+            {(usage) => (
+              <ContextUsageMeter
+                usage={usage()}
+                newChat={{
+                  agent: props.agent,
+                  start: () => conversationPort().agent.clearAgentContext(target.agentId, target.serverId),
+                }}
+              />
+            )}
+          </Show>
+        }
+      />
+    </div>
+  );
+};
+
+/** Where a person writes to an agent: what there is to know, the messages that wait, and the field. As wide as its place. */
+export const Composer = (props: { agentId: string }) => {
+  const { agentOf } = useAgents();
+  return (
+    <Show when={agentOf(props.agentId)} keyed>
+      {/* An agent is the same record for as long as it is there. */}
+      {(agent) => <AgentComposer agent={agent} />}
+    </Show>
+  );
+};

@@ -66,7 +66,7 @@ const composers = createSimpleContext({
         const namesFiles = attachmentReferenceIds(draftOf(target).text).size > 0;
         const references = attach(target, attachments).map(({ id, name }) => serializeAttachmentReference(name, id));
         // Files above the field read as coming first. Where the text names others, the new ones follow them.
-        if (namesFiles && references.length > 0) open.of(target)?.appendText(references.join(' '));
+        if (namesFiles && references.length > 0) open.of(target)?.insertText(references.join(' '), 'end');
       },
       onFailure: (target, message) => fail(target, new Error(message), 'composer.error.keepAttachments'),
     });

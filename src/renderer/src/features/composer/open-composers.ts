@@ -7,10 +7,8 @@ export interface OpenComposer {
   readonly element: HTMLElement;
   readonly target: ChatTarget;
   readonly focus: () => void;
-  /** Takes the place of what is selected, else stands at the cursor. */
-  readonly insertText: (text: string) => void;
-  /** Behind all words. */
-  readonly appendText: (text: string) => void;
+  /** At the cursor, or behind all words. */
+  readonly insertText: (text: string, place?: 'cursor' | 'end') => void;
 }
 
 /** Which composers are on the screen, for all that comes into them from elsewhere. */

@@ -33,7 +33,10 @@ const uiErrors = createSimpleContext({
       },
       dismissUiError: (agentId: string, serverId: string, id: number): void => {
         const key = agentConversationKey(serverId, agentId);
-        replace(key, (errors[key] ?? []).filter((error) => error.id !== id));
+        replace(
+          key,
+          (errors[key] ?? []).filter((error) => error.id !== id),
+        );
       },
     };
   },

@@ -50,6 +50,7 @@ const agents = createSimpleContext({
     const [agentSetup, setAgentSetup] = createSignal<AgentSetup | null>(null);
     const [creatingAgent, setCreatingAgent] = createSignal(false);
 
+    createEffect(on(spaces.spaceRevision, () => creatingAgent() || setAgentSetup(null), { defer: true }));
     const openAgentSetup = ({ sectionId = null }: Partial<AgentSetup> = {}): void => {
       showAgents();
       setAgentSetup((open) => open ?? { sectionId });

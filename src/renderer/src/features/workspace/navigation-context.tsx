@@ -4,7 +4,6 @@ import { appPort, conversationPort } from '../../ports.ts';
 import { createScopeGuard } from '../../scope-guard.ts';
 import { createSimpleContext } from '../../simple-context.tsx';
 import { useConversation } from '../conversation/conversation-context.tsx';
-import type { Conversations } from '../conversation/conversations.ts';
 import type { AgentMessage } from '../conversation/model/agent-message.ts';
 import { toAgentMessage } from '../conversation/model/message-projection.ts';
 import { useUiErrors } from '../conversation/ui-errors-context.tsx';
@@ -36,23 +35,6 @@ export interface MessageFocus {
 const SEARCH_PAGE = 100;
 const hitKey = (agentId: string, messageId: string): string => `${agentId} ${messageId}`;
 
-// TEMPORARY until the chats are there.
-const conversationOrNothing = (): Pick<
-  Conversations,
-  'clearRecentReply' | 'requestConversationRead' | 'loadAgentMessagePage' | 'markAgentMessagesRead'
-> => {
-  try {
-    return useConversation();
-  } catch {
-    return {
-      clearRecentReply: () => {},
-      requestConversationRead: () => {},
-      loadAgentMessagePage: async () => null,
-      markAgentMessagesRead: async () => {},
-    };
-  }
-};
-
 /** Which chat is open, and every way from one to another. */
 const navigation = createSimpleContext({
   name: 'Navigation',
@@ -64,7 +46,7 @@ const navigation = createSimpleContext({
     const { appendUiError } = useUiErrors();
     const agents = useAgents();
     const threads = useAgentThreads();
-    const conversation = conversationOrNothing();
+    const conversation = useConversation();
     const serverId = useServers().activeServerId()!;
     const isCurrent = createScopeGuard();
 

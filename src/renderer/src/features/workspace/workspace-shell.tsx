@@ -2,12 +2,12 @@ import { useText } from '@tevu/ui/text.tsx';
 import { createEffect, createMemo, Match, on, onCleanup, onMount, Show, Switch } from 'solid-js';
 import { ServerScope } from '../../server-scope.tsx';
 import { ZoneBoundary } from '../../zone-boundary.tsx';
+import { WorkspaceAgentSetup } from '../agents/workspace-agent-setup.tsx';
 import { ServersLoadNotice } from '../servers/server-load-notices.tsx';
 import { WorkspaceServerRail } from '../servers/server-rail.tsx';
 import { useServers } from '../servers/servers-context.tsx';
 import { usePlatform } from '../settings/platform-context.tsx';
 import { useAgents } from './agents-context.tsx';
-import { EmptyWorkspace } from './empty-workspace.tsx';
 import { installFrameScrollGuard } from './frame-scroll-guard.ts';
 import { useLayout } from './layout-context.tsx';
 import { WorkspaceLeftPanelResizer } from './left-panel-resizer.tsx';
@@ -45,7 +45,7 @@ const WorkspaceMiddle = () => {
       </Match>
       <Match when={agentSetup()}>
         <main class="sheet">
-          <EmptyWorkspace />
+          <WorkspaceAgentSetup />
         </main>
       </Match>
       <Match when={panes.layout()}>{(layout) => <SplitArea layout={layout()} />}</Match>

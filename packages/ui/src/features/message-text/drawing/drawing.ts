@@ -1,12 +1,13 @@
 import type { AttachmentSummary } from '@tevu/contracts/ipc-attachments';
 import type { Accessor } from 'solid-js';
 import type { FileTarget, MessageScope } from '../message-scope.tsx';
-import type { References } from '../references/text-parts.ts';
+import type { MessageCitation } from '../references/text-parts.ts';
 
-/** What every part of one text draws with. It is the same object as long as the text stands. */
+/** What every part of one text draws with. Other attachments or citations draw the text anew. */
 export interface Drawing {
   readonly scope: MessageScope;
-  readonly references: Accessor<References>;
+  readonly attachments: readonly AttachmentSummary[];
+  readonly citations: readonly MessageCitation[];
   /** The one folder that the text names: files named without a folder lie in it. */
   readonly folder: Accessor<FileTarget | undefined>;
   /** Draws links, files and pictures as words, because nothing can be pressed there. */

@@ -10,7 +10,7 @@ import { useText } from '../../../text.tsx';
 import { AttachmentChip } from '../files/file-chip.tsx';
 import { ReferenceChip } from '../references/reference-chip.tsx';
 import type { Drawing } from './drawing.ts';
-import { TextRun } from './text-run.tsx';
+import { drawWords } from './plain-words.tsx';
 
 /** What was tagged and is no longer there keeps its name. */
 const Gone = (props: { name: string }) => {
@@ -22,13 +22,10 @@ const Gone = (props: { name: string }) => {
   );
 };
 
-const AttachmentTag = (props: { tag: AttachmentReference; on: Drawing }) => (
-  <Show when={props.on.references().attachments.find(({ id }) => id === props.tag.id)} fallback={props.tag.name}>
-    {(file) => (
-      <AttachmentChip name={file().name} onOpen={props.on.isStill ? undefined : () => props.on.openAttachment(file())} />
-    )}
-  </Show>
-);
+const drawAttachment = ({ id, name }: AttachmentReference, on: Drawing): JSX.Element => {
+  const file = on.attachments.find((attachment) => attachment.id === id);
+  return file ? <AttachmentChip name={file.name} onOpen={on.isStill ? undefined : () => on.openAttachment(file)} /> : name;
+};
 
 const drawTag = ({ kind, id, name }: ChatTagReference, on: Drawing): JSX.Element => {
   const { scope } = on;
@@ -67,14 +64,14 @@ const drawTag = ({ kind, id, name }: ChatTagReference, on: Drawing): JSX.Element
         />
       );
     case 'friend':
-      return <TextRun text={`@${name}`} isOpen={false} isMarkdown on={on} />;
+      return drawWords(`@${name}`, on);
   }
 };
 
 /** A marker of the composer, drawn as what it names. */
 export const Tag = ({ marker, on }: { marker: string; on: Drawing }) => {
   const [file] = attachmentReferences(marker);
-  if (file) return <AttachmentTag tag={file} on={on} />;
+  if (file) return drawAttachment(file, on);
   const [tag] = chatTagReferences(marker);
   return tag ? drawTag(tag, on) : marker;
 };

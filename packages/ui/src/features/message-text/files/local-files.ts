@@ -80,3 +80,6 @@ export const mentionedFileTarget = (code: string, folder: FileTarget | undefined
 
 const pictureName = /\.(?:png|jpe?g|gif|webp|avif)$/i;
 export const isPictureFile = (target: FileTarget): boolean => pictureName.test(fileReferenceName(target.path));
+
+export const sameFile = (a: FileTarget | undefined, b: FileTarget | undefined): boolean =>
+  a?.path === b?.path && a?.kind === b?.kind;

@@ -20,7 +20,7 @@ const pictureData = /^data:image\/(?:png|jpeg|gif|webp|avif|svg\+xml)[;,]/i;
 const isHere = (address: string, on: Drawing): boolean =>
   pictureData.test(address) ||
   isSchemeAddress('attachment', address) ||
-  on.references().attachments.some(({ previewUrl }) => previewUrl === address);
+  on.attachments.some(({ previewUrl }) => previewUrl === address);
 const hostOf = (address: string): string | undefined => {
   const url = URL.canParse(address) ? new URL(address) : undefined;
   return url?.protocol === 'https:' ? url.host : undefined;

@@ -27,9 +27,6 @@ export interface References {
   readonly citations: readonly MessageCitation[];
 }
 
-export const sameReferences = (a: References, b: References): boolean =>
-  a.agents === b.agents && a.attachments === b.attachments && a.citations === b.citations;
-
 interface Found {
   readonly start: number;
   readonly end: number;

@@ -1,5 +1,5 @@
 import type { MessageKey } from '@tevu/i18n/messages/en/index';
-import { BoldIcon, CodeIcon, ItalicIcon, LinkIcon, PaperclipIcon, PlusIcon, SparklesIcon, TypeIcon } from '@tevu/ui/icon.tsx';
+import { CodeIcon, ItalicIcon, LetterBIcon, LinkIcon, PaperclipIcon, PlusIcon, SparklesIcon, TypeIcon } from '@tevu/ui/icon.tsx';
 import { IconButton } from '@tevu/ui/icon-button.tsx';
 import { DropdownMenu } from '@tevu/ui/menu.tsx';
 import { useText } from '@tevu/ui/text.tsx';
@@ -20,7 +20,7 @@ interface AddMenuProps {
 }
 
 const formats: readonly { readonly format: TextFormat; readonly label: MessageKey; readonly icon: () => JSX.Element }[] = [
-  { format: 'bold', label: 'composer.format.bold', icon: () => <BoldIcon /> },
+  { format: 'bold', label: 'composer.format.bold', icon: () => <LetterBIcon /> },
   { format: 'italic', label: 'composer.format.italic', icon: () => <ItalicIcon /> },
   { format: 'code', label: 'composer.format.code', icon: () => <CodeIcon /> },
   { format: 'link', label: 'composer.format.link', icon: () => <LinkIcon /> },

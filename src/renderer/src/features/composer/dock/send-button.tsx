@@ -22,6 +22,7 @@ export const SendButton = (props: SendButtonProps) => (
     size="icon"
     class="composer-send-button"
     data-quiet={props.isStopping || props.isEmpty ? '' : undefined}
+    data-stopping={props.isStopping ? '' : undefined}
     data-sound-tap="navigate"
     disabled={props.isBusy}
     aria-label={props.label}
@@ -31,7 +32,7 @@ export const SendButton = (props: SendButtonProps) => (
   >
     <Switch fallback={<ArrowUpIcon />}>
       <Match when={props.isStopping}>
-        <SquareIcon size="xs" fill="currentcolor" />
+        <SquareIcon size="xs" />
       </Match>
       <Match when={props.isBusy}>
         <Spinner />

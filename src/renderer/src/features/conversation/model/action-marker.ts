@@ -11,14 +11,7 @@ import type { DeliveryStatus } from '@tevu/contracts/queue';
 
 /** The deliveries of one message to several agents, seen as one. */
 export type AggregateDeliveryStatus =
-  | 'unavailable'
-  | 'queued'
-  | 'in-progress'
-  | 'completed'
-  | 'failed'
-  | 'interrupted'
-  | 'cancelled'
-  | 'partial';
+  'unavailable' | 'queued' | 'in-progress' | 'completed' | 'failed' | 'interrupted' | 'cancelled' | 'partial';
 
 export const MODEL_SWITCH_REASONS = ['usage-limit', 'usage-limit-ended', 'provider-error', 'provider-error-ended'] as const;
 export type ModelSwitchReason = (typeof MODEL_SWITCH_REASONS)[number];

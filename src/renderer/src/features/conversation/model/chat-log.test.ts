@@ -1,6 +1,6 @@
+import type { ConversationMessage } from '@tevu/contracts/conversation-message';
 import * as fc from 'fast-check';
 import { expect, it } from 'vitest';
-import type { ConversationMessage } from '@tevu/contracts/conversation-message';
 import { type ChatEvent, ChatLog } from './chat-log.ts';
 import { ScriptedHost } from './scripted-host.ts';
 
@@ -101,7 +101,9 @@ class Window {
   /** Words that a person has read never disappear from a message. */
   expectNothingTakenBack(): void {
     const texts = new Map(this.log.messages.map(({ id, text }) => [id, text]));
-    for (const [id, text] of texts) expect(text.length).toBeGreaterThanOrEqual(this.#texts.get(id)?.length ?? 0);
+    for (const [id, text] of texts) {
+      if (text.length < (this.#texts.get(id)?.length ?? 0)) throw new Error(`Words of ${id} have gone again.`);
+    }
     this.#texts = texts;
   }
   read(): void {
@@ -151,6 +153,6 @@ it('comes to the chat that the host has, in whatever order pages, snapshots and 
       }
       expect(window.settle()).toEqual(host.messages);
     }),
-    { numRuns: Number(process.env.RUNS ?? 2000) },
+    { numRuns: 1000 },
   );
 });

@@ -11,6 +11,7 @@
  */
 import type { ConversationMessage } from '@tevu/contracts/conversation-message';
 import type { ConversationDelta, ConversationPage, ConversationSnapshot } from '@tevu/contracts/conversation-snapshot';
+import type { AgentApproval } from '@tevu/contracts/ipc-approvals';
 import { ownValue } from '@tevu/contracts/runtime-values';
 import { isSameValue } from './stored-record.ts';
 
@@ -69,6 +70,7 @@ const noChanges = (): ChatChanges => ({ listChanged: false, touched: new Set(), 
 export class ChatLog {
   threadId: string | null = null;
   activeTurnId: string | null = null;
+  durableApprovals: readonly AgentApproval[] = [];
   /** What quoted messages said that are not among the others; null for one that exists no more. */
   readonly quoted = new Map<string, ConversationMessage | null>();
   readonly #entries = new Map<string, Entry>();
@@ -212,9 +214,8 @@ export class ChatLog {
     this.#changes.listChanged = true;
   }
 
-  #takeState({ threadId, activeTurnId }: ConversationSnapshot): void {
-    this.threadId = threadId;
-    this.activeTurnId = activeTurnId;
+  #takeState({ threadId, activeTurnId, durableApprovals = [] }: ConversationSnapshot): void {
+    Object.assign(this, { threadId, activeTurnId, durableApprovals });
   }
 
   #replay({ firstEvent }: PageRead): void {

@@ -1,7 +1,14 @@
 import type { ConversationMessage } from '@tevu/contracts/conversation-message';
 import type { AgentMessage } from './agent-message.ts';
 import type { ChatChanges, ChatLog } from './chat-log.ts';
-import { isThought, isTranscriptMessage, thinkingRowId, toAgentMessage, toAgentMessages, toThinkingRow } from './message-projection.ts';
+import {
+  isThought,
+  isTranscriptMessage,
+  thinkingRowId,
+  toAgentMessage,
+  toAgentMessages,
+  toThinkingRow,
+} from './message-projection.ts';
 import { createStored, plainRecord, updateStored } from './stored-record.ts';
 
 /** Where a message is drawn; null for one that is no part of the chat yet. */

@@ -2,12 +2,17 @@
 import { conversationItemTypeRole } from '@tevu/contracts/conversation-item-types';
 import type { ConversationMessage } from '@tevu/contracts/conversation-message';
 import type { ConversationReadState } from '@tevu/contracts/conversation-snapshot';
+import { isTranscriptMessage } from './message-projection.ts';
 
 export const NOTHING_UNREAD: ConversationReadState = { unreadCount: 0, firstUnreadMessageId: null, throughMessageId: null };
 
 /** Counts as unread until somebody has seen it: the host's rule. */
 export const isIncomingMessage = ({ author, itemType }: ConversationMessage): boolean =>
   author !== 'user' && conversationItemTypeRole(itemType).unread;
+
+/** What a chat is marked read through. A message that waits stands below answers that are still to come. */
+export const newestReadable = (messages: readonly ConversationMessage[]): ConversationMessage | undefined =>
+  messages.findLast(isTranscriptMessage);
 
 /**
  * The state counted anew over a chat's newest messages. Where the last read one is not among them, the known count holds, and

@@ -27,7 +27,8 @@ const liveFields: ProxyHandler<object> = {
  * What a field holds is plain and never changes in place.
  */
 export const createStored = <Content extends object>(content: Content): Content => {
-  const record = { ...content };
+  // Without a prototype any id can be a field.
+  const record = Object.assign(Object.create(null), content);
   const live = new Proxy(record, liveFields) as Content;
   plainRecords.set(live, record);
   return live;
@@ -48,6 +49,37 @@ export const updateStored = <Content extends object>(live: Content, content: Con
   const signals = fieldSignals.get(record);
   if (signals) for (const field of changed) signals.get(field)?.[1](undefined);
   return changed;
+};
+
+/** Gives a live record another value in one field. A new object counts as a change, whatever it holds. */
+export const setStored = <Content extends object, Field extends keyof Content>(
+  live: Content,
+  field: Field,
+  value: Content[Field],
+): void => {
+  const record = plainRecord(live);
+  if (record[field] === value) return;
+  record[field] = value;
+  fieldSignals.get(record)?.get(field)?.[1](undefined);
+};
+
+/** A live record by id. A missing one can be followed like any other. */
+export interface KeyedStore<Value> {
+  readonly values: Readonly<Record<string, Value | undefined>>;
+  /** Undefined takes it away. */
+  readonly set: (key: string, value: Value | undefined) => void;
+  readonly replace: (entries: Iterable<readonly [key: string, value: Value]>) => void;
+}
+export const createKeyedStore = <Value>(): KeyedStore<Value> => {
+  const values = createStored<Record<string, Value | undefined>>({});
+  return {
+    values,
+    set: (key, value) => {
+      const others = Object.entries(plainRecord(values)).filter(([other]) => other !== key);
+      updateStored(values, Object.fromEntries(value === undefined ? others : [...others, [key, value]]));
+    },
+    replace: (entries) => void updateStored(values, Object.fromEntries(entries)),
+  };
 };
 
 /** For plain values as they come from the main process. */

@@ -35,7 +35,12 @@ const withLine = (lines: TurnStepLines, turnId: string, line: TurnStepLine): Tur
 };
 
 /** Adds what the agent says that it does. */
-export const appendTurnStepLine = (lines: TurnStepLines, turnId: string, text: string, at: number = Date.now()): TurnStepLines => {
+export const appendTurnStepLine = (
+  lines: TurnStepLines,
+  turnId: string,
+  text: string,
+  at: number = Date.now(),
+): TurnStepLines => {
   const own = lines.get(turnId) ?? [];
   if (text.trim() === '' || own.at(-1)?.text === text) return lines;
   return withLine(lines, turnId, { id: `${turnId}:${own.length}`, text, at });

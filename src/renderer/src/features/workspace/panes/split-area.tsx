@@ -2,6 +2,9 @@ import { Button } from '@tevu/ui/button.tsx';
 import { AgentAvatar } from '@tevu/ui/features/avatar/agent-avatar.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { createMemo, createSignal, For, onCleanup, onMount, Show } from 'solid-js';
+import { useComposers } from '../../composer/composers-context.tsx';
+import { useConversation } from '../../conversation/conversation-context.tsx';
+import { useServers } from '../../servers/servers-context.tsx';
 import { isMac } from '../../settings/platform-context.tsx';
 import { useAgents } from '../agents-context.tsx';
 import { carriedChat, carriesChat } from './chat-drag.ts';
@@ -26,6 +29,9 @@ interface DropPlace {
 export const SplitArea = (props: { readonly layout: PaneLayout }) => {
   const { t } = useText();
   const { agentOf, panes } = useAgents();
+  const { unreadReplies } = useConversation();
+  const { focusComposer } = useComposers();
+  const serverId = useServers().activeServerId()!;
   const [size, setSize] = createSignal<Size>({ width: 0, height: 0 });
   const [dropPlace, setDropPlace] = createSignal<DropPlace | null>(null);
   let area!: HTMLElement;
@@ -58,8 +64,9 @@ export const SplitArea = (props: { readonly layout: PaneLayout }) => {
   const focusPane = (paneId: string): void => {
     panes.focusPane(paneId);
     const pane = stage.querySelector<HTMLElement>(`[data-pane-id="${CSS.escape(paneId)}"]`);
-    const composer = pane?.querySelector<HTMLElement>('[data-slot="composer-dock"] [contenteditable="true"]');
-    (composer ?? pane)?.focus({ preventScroll: true });
+    const agentId = leafById(props.layout, paneId)?.agentId;
+    if (agentId !== undefined) focusComposer({ serverId, agentId });
+    if (!pane?.contains(document.activeElement)) pane?.focus({ preventScroll: true });
   };
   const followKeys = (event: KeyboardEvent): void => {
     const command = paneShortcut(event, isMac);
@@ -129,6 +136,15 @@ export const SplitArea = (props: { readonly layout: PaneLayout }) => {
                       <>
                         <AgentAvatar agent={shown()} class="split-tab-avatar" />
                         <span>{shown().name}</span>
+                        <Show when={unreadReplies[shown().id]}>
+                          {(count) => (
+                            <span
+                              class="split-tab-unread"
+                              role="img"
+                              aria-label={t('sidebar.state.unread', { count: count() })}
+                            />
+                          )}
+                        </Show>
                       </>
                     )}
                   </Show>

@@ -27,7 +27,7 @@ export const ArchivedSpacesDialog = (props: { readonly controller: HostSpaces; r
     <Dialog open onOpenChange={(open) => open || props.onClose()}>
       <Dialog.Content size="sm">
         <Dialog.Title>{t('space.archived.title')}</Dialog.Title>
-        <ItemGroup>
+        <ItemGroup class="space-dialog-part">
           <For each={props.controller.archived()} fallback={<Dialog.Description>{t('space.archived.empty')}</Dialog.Description>}>
             {(space) => (
               <Item>

@@ -155,7 +155,7 @@ export const createHostSpaces = ({ port, serverId, publish }: HostSpacesOptions)
     return 'lost';
   };
 
-  const refresh = async (): Promise<void> => {
+  const readAgain = async (): Promise<void> => {
     if (disposed || pendingId() !== null) return;
     const isCurrent = begin();
     try {
@@ -168,6 +168,16 @@ export const createHostSpaces = ({ port, serverId, publish }: HostSpacesOptions)
     } catch (failure) {
       await settle(failure, isCurrent);
     }
+  };
+  let latestRead = Promise.resolve();
+  /** Whoever waits for it sees the newest state, also when another refresh has overtaken this one. */
+  const refresh = async (): Promise<void> => {
+    latestRead = readAgain();
+    let read: Promise<void>;
+    do {
+      read = latestRead;
+      await read;
+    } while (read !== latestRead);
   };
   const refreshTo = (id: string | null): Promise<void> => {
     wish = id;

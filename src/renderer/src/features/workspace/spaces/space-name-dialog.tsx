@@ -64,7 +64,11 @@ export const SpaceNameDialog = (props: SpaceNameDialogProps) => {
     <Dialog open onOpenChange={(open) => open || props.onClose()}>
       <Dialog.Content as="form" size="sm" onSubmit={submit}>
         <Dialog.Title>{t(props.mode === 'create' ? 'space.create.title' : 'space.rename.title')}</Dialog.Title>
-        <Field label={t('space.name.label')} error={isTouched() && !normalizeSpaceName(name()) && t('space.name.empty')}>
+        <Field
+          class="space-dialog-part"
+          label={t('space.name.label')}
+          error={isTouched() && !normalizeSpaceName(name()) && t('space.name.empty')}
+        >
           <Input
             value={name()}
             onValueChange={(text) => {
@@ -79,13 +83,13 @@ export const SpaceNameDialog = (props: SpaceNameDialogProps) => {
           />
         </Field>
         <Show when={props.mode === 'create' && props.limitReached && !failure()}>
-          <Alert tone="warning" report={false}>
+          <Alert tone="warning" report={false} class="space-dialog-part">
             <AlertDescription>{t('space.create.limit', { max: props.limit })}</AlertDescription>
           </Alert>
         </Show>
         <Show when={failure()}>
           {(reason) => (
-            <Alert tone={hasConflict() ? 'warning' : 'danger'} role="alert">
+            <Alert tone={hasConflict() ? 'warning' : 'danger'} role="alert" class="space-dialog-part">
               <AlertContent>
                 <AlertTitle>{failureText(reason()).title}</AlertTitle>
                 <Show when={failureText(reason()).body}>{(body) => <AlertDescription>{body()}</AlertDescription>}</Show>

@@ -3,16 +3,17 @@ import { ArchiveIcon, PlusIcon } from '@tevu/ui/icon.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { Show } from 'solid-js';
 import { useSpaces } from '../spaces-context.tsx';
+import './spaces-empty.css';
 
 /** The sheet while every space of the server is in the archive. */
 export const SpacesEmpty = (props: { readonly canManage: boolean }) => {
   const { t } = useText();
   const { setSpaceDialog } = useSpaces();
   return (
-    <section class="empty-workspace" aria-labelledby="spaces-empty-title">
+    <section class="spaces-empty" aria-labelledby="spaces-empty-title">
       <h2 id="spaces-empty-title">{t('space.empty.title')}</h2>
       <p>{t('space.empty.body')}</p>
-      <div class="empty-workspace-actions">
+      <div class="spaces-empty-actions">
         <Show when={props.canManage}>
           <Button onClick={() => setSpaceDialog({ kind: 'create' })}>
             <PlusIcon />

@@ -1,0 +1,227 @@
+import { type Accessor, batch, createComputed, createEffect, createMemo, createSignal, on, onCleanup } from 'solid-js';
+import { prefersReducedMotion } from '../../motion.ts';
+import { type RowStretch, rowsInView, stretchOf } from './row-stretch.ts';
+
+/** Rows are drawn so far beyond each edge of the view, for a reader who scrolls faster than rows are drawn. */
+const BEYOND = 600;
+/** Until a row was drawn. Too little draws a few rows more than needed, too much leaves a gap. */
+const GUESSED_HEIGHT = 64;
+/** A reader who comes down so near to the end counts as being there. */
+const NEAR_END = 80;
+/** So near to the first row, the older ones are wanted. */
+const NEAR_START = 1200;
+/** In milliseconds. A scroll event so long after the last wheel, touch or key is not the reader's. */
+const INPUT_LASTS = 300;
+/** A smooth scroll that would travel farther than so many views jumps instead. */
+const SMOOTH_VIEWS = 2;
+/** So many rows may stay drawn because the reader has words in them selected. */
+const MOST_SELECTED_ROWS = 200;
+
+const inputs = ['wheel', 'touchmove', 'keydown', 'pointerdown'] as const;
+
+const isSameList = <Value>(one: readonly Value[], other: readonly Value[]): boolean =>
+  one.length === other.length && one.every((value, index) => value === other[index]);
+
+export interface MessageListOptions<Row extends object> {
+  /** Oldest first. A row that stays is the same object. */
+  readonly rows: Accessor<readonly Row[]>;
+  readonly rowKey: (row: Row) => string;
+}
+
+/** Where an element is to stand, in pixels below the top of the view. */
+export type Place = (element: DOMRect, view: DOMRect) => number;
+
+/** In the middle. What is higher than the view begins at its top. */
+export const centred: Place = (element, view) => Math.max(0, (view.height - element.height) / 2);
+
+/**
+ * The rows of a chat, which may be thousands. Its scroll offset counts from the end (see message-list.css). So the browser itself
+ * keeps a reader at the end while text grows there, keeps the place of one who reads back, and older rows that come in above move
+ * nothing. What is left to do here: which rows are drawn, and whether the reader follows what is written.
+ */
+export const createMessageList = <Row extends object>({ rows, rowKey }: MessageListOptions<Row>) => {
+  const keys = createMemo(() => rows().map(rowKey));
+  const heights = new Map<string, number>();
+  const elements = new Map<string, HTMLElement>();
+  const allHeights = (): number[] => keys().map((key) => heights.get(key) ?? GUESSED_HEIGHT);
+
+  const [drawnRows, setDrawnRows] = createSignal<readonly Row[]>([], { equals: isSameList });
+  const [stretch, setStretch] = createSignal<RowStretch>({ first: 0, end: 0, above: 0, below: 0 });
+  const [endRoom, setEndRoom] = createSignal(0);
+  const [isFollowing, setFollowing] = createSignal(true);
+  const [isNearEnd, setNearEnd] = createSignal(true);
+  const [isNearStart, setNearStart] = createSignal(false);
+
+  let view: HTMLElement | undefined;
+  let content: HTMLElement | undefined;
+  let ending: HTMLElement | undefined;
+  let [contentHeight, endingHeight] = [0, 0];
+  let distance = 0;
+  let lastInput = Number.NEGATIVE_INFINITY;
+  let isTravelling = false;
+  /** What was brought into view stays where it was put while things around it take their size. */
+  let held: { readonly element: HTMLElement; readonly place: Place } | null = null;
+
+  const viewHeight = (): number => view?.clientHeight || window.innerHeight;
+  const draw = (next: RowStretch): void =>
+    batch(() => {
+      setStretch(next);
+      setDrawnRows(rows().slice(next.first, next.end));
+    });
+  const stretchInView = (): RowStretch =>
+    rowsInView(allHeights(), { below: distance - endingHeight - endRoom(), height: viewHeight() }, BEYOND);
+  const isSelecting = (): boolean => {
+    const selection = document.getSelection();
+    return selection !== null && !selection.isCollapsed && view?.contains(selection.anchorNode) === true;
+  };
+
+  /** Draws what can be seen now. */
+  const update = (): void => {
+    if (!view) return;
+    distance = -view.scrollTop;
+    // The view stands where it does because of the real heights, so they must be known.
+    for (const [key, row] of elements) if (!heights.has(key)) heights.set(key, row.getBoundingClientRect().height);
+    const next = stretchInView();
+    const first = Math.min(stretch().first, next.first);
+    const end = Math.max(stretch().end, next.end);
+    draw(isSelecting() && end - first <= MOST_SELECTED_ROWS ? stretchOf(first, end, allHeights()) : next);
+    setNearEnd(distance <= NEAR_END);
+    setNearStart(view.scrollHeight - view.clientHeight - distance < NEAR_START);
+  };
+
+  const scrollTo = (top: number, isSmooth: boolean): void => {
+    if (!view) return;
+    const way = Math.abs(top - view.scrollTop);
+    isTravelling = isSmooth && way >= 1 && way <= view.clientHeight * SMOOTH_VIEWS && !prefersReducedMotion();
+    view.scrollTo({ top, behavior: isTravelling ? 'smooth' : 'instant' });
+  };
+  const put = (element: HTMLElement, place: Place, isSmooth = false): void => {
+    if (!view) return;
+    const [box, frame] = [element.getBoundingClientRect(), view.getBoundingClientRect()];
+    const way = box.top - frame.top - place(box, frame);
+    if (Math.abs(way) >= 1) scrollTo(view.scrollTop + way, isSmooth);
+  };
+  /** Whatever changed its height must not have moved the reader. */
+  const settle = (): void => {
+    if (!view || isTravelling) return;
+    if (held) put(held.element, held.place);
+    else if (isFollowing() && view.scrollTop !== 0) view.scrollTop = 0;
+  };
+
+  createComputed(
+    on(rows, (list) => {
+      const first = list.indexOf(drawnRows()[0]!);
+      const last = list.lastIndexOf(drawnRows().at(-1)!);
+      // Who reads back keeps the rows before his eyes.
+      draw(isFollowing() || first === -1 || last < first ? stretchInView() : stretchOf(first, last + 1, allHeights()));
+    }),
+  );
+  createEffect(
+    on(rows, () => {
+      settle();
+      update();
+    }),
+  );
+
+  const followReader = (): void => {
+    if (!view) return;
+    const before = distance;
+    distance = -view.scrollTop;
+    // Away from the end only a reader moves. Farther up the offset also grows with what is written below.
+    const isReader = before === 0 || performance.now() - lastInput < INPUT_LASTS;
+    if (distance > before && isReader && !isTravelling) setFollowing(false);
+    else if (distance < before && distance <= NEAR_END && held === null) setFollowing(true);
+    update();
+  };
+  const noteInput = (): void => {
+    lastInput = performance.now();
+    isTravelling = false;
+    held = null;
+  };
+  const arrive = (): void => {
+    isTravelling = false;
+    settle();
+  };
+
+  /** When what stands below the rows shrinks, they stay where they are: the next words take the room. */
+  const keepRoom = (): void => {
+    const height = content?.offsetHeight ?? 0;
+    const ended = ending?.offsetHeight ?? 0;
+    const [growth, shrinkage] = [height - contentHeight, endingHeight - ended];
+    contentHeight = height;
+    endingHeight = ended;
+    const room = growth < 0 ? endRoom() + Math.min(-growth, Math.max(0, shrinkage)) : Math.max(0, endRoom() - growth);
+    setEndRoom(isFollowing() && height > viewHeight() ? room : 0);
+  };
+
+  const sizes = new ResizeObserver((entries) => {
+    for (const { target, borderBoxSize } of entries) {
+      const { rowKey: key } = (target as HTMLElement).dataset;
+      if (key !== undefined && target.isConnected) heights.set(key, borderBoxSize[0]!.blockSize);
+    }
+    keepRoom();
+    settle();
+    // Rows that were drawn in here would be measured a frame later, and the browser complains about that.
+    requestAnimationFrame(update);
+  });
+  onCleanup(() => sizes.disconnect());
+
+  return {
+    drawnRows,
+    /** The rows that are drawn, and the room that all others take. */
+    stretch,
+    endRoom,
+    /** The reader sees what is written as it comes. */
+    isFollowing,
+    isNearEnd,
+    /** The first row is near. */
+    isNearStart,
+
+    /** Takes the element that scrolls, what it holds, and what stands in there below the last row. */
+    bind: (elements: { readonly view: HTMLElement; readonly content: HTMLElement; readonly ending: HTMLElement }): void => {
+      ({ view, content, ending } = elements);
+      view.addEventListener('scroll', followReader, { passive: true });
+      view.addEventListener('scrollend', arrive);
+      for (const input of inputs) view.addEventListener(input, noteInput, { passive: true, capture: true });
+      for (const element of [view, content, ending]) sizes.observe(element);
+    },
+    bindRow: (element: HTMLElement, row: Row): void => {
+      const key = rowKey(row);
+      element.dataset.rowKey = key;
+      elements.set(key, element);
+      sizes.observe(element);
+      onCleanup(() => {
+        sizes.unobserve(element);
+        if (elements.get(key) === element) elements.delete(key);
+        if (element.contains(document.activeElement)) view?.focus({ preventScroll: true });
+      });
+    },
+
+    /** The element of a row, which is drawn if need be: then bring something in it into view. Null when there is no such row. */
+    elementOf: (key: string): HTMLElement | null => {
+      const index = keys().indexOf(key);
+      if (index !== -1 && !elements.has(key)) {
+        setFollowing(false);
+        const all = allHeights();
+        const below = stretchOf(index, index + 1, all).below - viewHeight() / 2;
+        draw(rowsInView(all, { below, height: viewHeight() }, BEYOND));
+      }
+      return elements.get(key) ?? null;
+    },
+    /** Brings an element into view. It stays there until the reader moves. */
+    show: (element: HTMLElement, place: Place = centred, isSmooth = false): void => {
+      setFollowing(false);
+      held = { element, place };
+      put(element, place, isSmooth);
+      update();
+    },
+    toEnd: (isSmooth = false): void => {
+      held = null;
+      setFollowing(true);
+      scrollTo(0, isSmooth);
+      update();
+    },
+  };
+};
+
+export type MessageList<Row extends object> = ReturnType<typeof createMessageList<Row>>;

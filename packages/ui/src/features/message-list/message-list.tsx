@@ -1,0 +1,47 @@
+import { For, type JSX, onMount } from 'solid-js';
+import { cx } from '../../cx.ts';
+import type { MessageList as List } from './create-message-list.ts';
+import './message-list.css';
+
+export interface MessageListProps<Row extends object> {
+  /** From `createMessageList`. */
+  readonly list: List<Row>;
+  readonly label: string;
+  readonly class?: string | undefined;
+  readonly children: (row: Row) => JSX.Element;
+  /** Above the first row. */
+  readonly before?: JSX.Element;
+  /** Below the last one. */
+  readonly after?: JSX.Element;
+}
+
+/** A chat that stands at its end. */
+export const MessageList = <Row extends object>(props: MessageListProps<Row>) => {
+  let view!: HTMLElement;
+  let content!: HTMLDivElement;
+  let ending!: HTMLDivElement;
+  onMount(() => props.list.bind({ view, content, ending }));
+  return (
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: whoever has no mouse scrolls it with the keys.
+    <section ref={view} class={cx('tevu-message-list', props.class)} aria-label={props.label} tabIndex={0}>
+      <div class="tevu-message-list-column">
+        <div ref={content}>
+          {props.before}
+          <div style={{ height: `${props.list.stretch().above}px` }} />
+          <For each={props.list.drawnRows()}>
+            {(row) => (
+              <div class="virtual-chat-row" ref={(element) => props.list.bindRow(element, row)}>
+                {props.children(row)}
+              </div>
+            )}
+          </For>
+          <div style={{ height: `${props.list.stretch().below}px` }} />
+          <div ref={ending} class="tevu-message-list-ending">
+            {props.after}
+          </div>
+        </div>
+        <div style={{ height: `${props.list.endRoom()}px` }} />
+      </div>
+    </section>
+  );
+};

@@ -1,0 +1,56 @@
+import { ProviderLogo } from '@tevu/brand/provider-logo.tsx';
+import { agentProviderName } from '@tevu/contracts/agent-providers';
+import { isProviderId } from '@tevu/contracts/agents';
+import type { AgentStatus } from '@tevu/contracts/provider-status';
+import { Button } from '@tevu/ui/button.tsx';
+import { useText } from '@tevu/ui/text.tsx';
+import { toast } from '@tevu/ui/toast.tsx';
+import { createEffect, createSignal, For, on, Show } from 'solid-js';
+import { providersPort } from '../../../ports.ts';
+import { usePlatform } from '../../settings/platform-context.tsx';
+import './agent-programs.css';
+import { ProgramCommands } from './program-commands.tsx';
+
+/** Which programs run agents, and what brings each of them to work. It stands where none of them does. */
+export const AgentPrograms = (props: { readonly status: AgentStatus | null }) => {
+  const { t, sourceText } = useText();
+  const { appFocused } = usePlatform();
+  const [isChecking, setChecking] = createSignal(false);
+  const programs = () => (props.status?.providers ?? []).filter(({ off }) => off !== true);
+
+  const check = async (automatic: boolean): Promise<void> => {
+    if (isChecking()) return;
+    setChecking(true);
+    try {
+      await providersPort().refreshAgentProviders({ automatic });
+    } catch (error) {
+      if (!automatic) toast.error(t('onboarding.error.refresh'), { error });
+    } finally {
+      setChecking(false);
+    }
+  };
+  // Whoever comes back from a terminal has probably typed the command.
+  createEffect(on(appFocused, (isFocused) => isFocused && void check(true), { defer: true }));
+
+  return (
+    <div class="agent-programs">
+      <ul>
+        <For each={programs()}>
+          {(program) => (
+            <li>
+              <ProviderLogo provider={program.id} />
+              <div class="agent-program">
+                <b>{isProviderId(program.id) ? agentProviderName(program.id) : (program.displayName ?? program.id)}</b>
+                <Show when={program.message}>{(message) => <span>{sourceText(message())}</span>}</Show>
+                <ProgramCommands status={program} />
+              </div>
+            </li>
+          )}
+        </For>
+      </ul>
+      <Button variant="secondary" loading={isChecking()} onClick={() => check(false)}>
+        {t('provider.refresh')}
+      </Button>
+    </div>
+  );
+};

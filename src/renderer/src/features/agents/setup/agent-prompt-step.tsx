@@ -1,0 +1,104 @@
+import { INPUT_LIMITS } from '@tevu/contracts/input-limits';
+import type { SidebarSection } from '@tevu/contracts/sidebar-layout';
+import { Button } from '@tevu/ui/button.tsx';
+import { AgentAvatar } from '@tevu/ui/features/avatar/agent-avatar.tsx';
+import { Field } from '@tevu/ui/field.tsx';
+import { PencilIcon, SparkleIcon } from '@tevu/ui/icon.tsx';
+import { Input } from '@tevu/ui/input.tsx';
+import { useText } from '@tevu/ui/text.tsx';
+import { Textarea } from '@tevu/ui/textarea.tsx';
+import { For, type JSX, onMount } from 'solid-js';
+import { isModKey } from '../../settings/platform-context.tsx';
+import { AgentSectionSelect } from '../agent-section-select.tsx';
+import { READY_AGENTS } from '../ready-agents.ts';
+import type { AgentMaking } from './agent-making.ts';
+
+/** As many as stand beside each other; the review offers the others. */
+const EXAMPLES = READY_AGENTS.slice(0, 3);
+
+interface AgentPromptStepProps {
+  readonly making: AgentMaking;
+  readonly sections: readonly SidebarSection[];
+  readonly modelPicker: JSX.Element;
+}
+
+/** The person picks a ready agent, or says in their own words what they need. */
+export const AgentPromptStep = (props: AgentPromptStepProps) => {
+  const { t } = useText();
+  let words!: HTMLTextAreaElement;
+  onMount(() => words.focus());
+
+  const isBlank = () => props.making.prompt().trim() === '';
+  const start = (): void => {
+    if (!isBlank() && props.making.runtime()) void props.making.draftFromPrompt();
+  };
+  return (
+    <form
+      onSubmit={(event) => {
+        event.preventDefault();
+        start();
+      }}
+    >
+      <div class="agent-examples">
+        <For each={EXAMPLES}>
+          {(agent) => (
+            <button type="button" class="agent-example" onClick={() => props.making.takeReadyAgent(agent)}>
+              <AgentAvatar seed={agent.avatarSeed} hue={agent.avatarHue} />
+              <span>
+                <b>{t(agent.name)}</b>
+                <small>{t(agent.title)}</small>
+              </span>
+            </button>
+          )}
+        </For>
+      </div>
+      <div class="agent-or">{t('agent.prompt.or')}</div>
+      <Textarea
+        ref={(element) => {
+          words = element;
+        }}
+        class="agent-words"
+        rows={3}
+        value={props.making.prompt()}
+        maxLength={INPUT_LIMITS.messageText}
+        placeholder={t('agent.prompt.placeholder')}
+        aria-label={t('agent.prompt.placeholder')}
+        onValueChange={props.making.setPrompt}
+        onKeyDown={(event) => {
+          if (event.key !== 'Enter' || !isModKey(event)) return;
+          event.preventDefault();
+          start();
+        }}
+      />
+      <div class="agent-choices">
+        <Field label={t('agent.setup.name')}>
+          <Input
+            value={props.making.draft().name}
+            maxLength={INPUT_LIMITS.agentName}
+            autocomplete="off"
+            placeholder={props.making.fallbackName}
+            onValueChange={(name) => props.making.updateDraft({ name })}
+          />
+        </Field>
+        <Field label={t('agent.prompt.section')}>
+          <AgentSectionSelect
+            sections={props.sections}
+            value={props.making.draft().sectionId}
+            onChange={(sectionId) => props.making.updateDraft({ sectionId })}
+          />
+        </Field>
+        {props.modelPicker}
+      </div>
+      <div class="agent-setup-actions">
+        <Button type="submit" disabled={isBlank() || props.making.runtime() === null}>
+          <SparkleIcon />
+          {t('agent.prompt.draft')}
+        </Button>
+        <Button variant="secondary" onClick={() => props.making.fillInByHand()}>
+          <PencilIcon />
+          {t('agent.prompt.manual')}
+        </Button>
+      </div>
+    </form>
+  );
+};

@@ -1,0 +1,41 @@
+import { type Accessor, createMemo } from 'solid-js';
+import type { AgentMessage } from '../../model/agent-message.ts';
+import { useTurns } from '../../turns-context.tsx';
+import { factsOf, isSameSteps, rowsByTurn, stepsOf, type TurnFacts, type TurnStep } from './turn-steps.ts';
+
+const NO_STEPS: readonly TurnStep[] = [];
+
+/** What the agent did in each turn of a chat, for the places where the chat shows it. */
+export const createChatSteps = (agentId: string, messages: Accessor<readonly AgentMessage[]>) => {
+  const turns = useTurns();
+  const byTurn = createMemo(() => rowsByTurn(messages()));
+  const activeTurn = createMemo(() => turns.activeTurns[agentId]);
+  const isAnswer = ({ id, turnId }: AgentMessage): boolean =>
+    turnId !== undefined && turnId !== activeTurn() && byTurn().get(turnId)?.answer?.id === id;
+
+  return {
+    /** Above the first answer of a turn that has ended. Make a memo of it. */
+    stepsAbove: (row: AgentMessage): readonly TurnStep[] => {
+      const turn = byTurn().get(row.turnId ?? '');
+      return turn && isAnswer(row) ? stepsOf(turn, turns.stepLines[row.turnId!]) : NO_STEPS;
+    },
+    factsAbove: (row: AgentMessage): TurnFacts | undefined => {
+      const turn = byTurn().get(row.turnId ?? '');
+      return turn && isAnswer(row) ? factsOf(turn, turns.stepLines[row.turnId!]) : undefined;
+    },
+    /** Of the running turn, until it has begun to answer. */
+    activeSteps: createMemo(
+      () => {
+        const turnId = activeTurn();
+        const turn = byTurn().get(turnId ?? '');
+        if (turnId === undefined || turn?.answer) return NO_STEPS;
+        return stepsOf(turn ?? { startedAt: '' }, turns.stepLines[turnId]);
+      },
+      NO_STEPS,
+      { equals: isSameSteps },
+    ),
+    /** Whether memory changes have an answer to stand above. */
+    hasAnswer: (turnId: string | undefined): boolean => byTurn().get(turnId ?? '')?.answer !== undefined,
+  };
+};
+export type ChatSteps = ReturnType<typeof createChatSteps>;
