@@ -15,18 +15,33 @@ function stop(sentence) {
   process.exit(1);
 }
 
-function installPackages() {
+/** Runs a program to its end and answers its status. Whoever ends this script ends the program, which ends what it started. */
+function supervise(program, words, options) {
+  return new Promise((resolve) => {
+    const child = spawn(program, words, { stdio: 'inherit', ...options });
+    const pass = (signal) => child.kill(signal);
+    const signals = ['SIGINT', 'SIGTERM', 'SIGHUP'];
+    for (const signal of signals) process.on(signal, pass);
+    const end = (status) => {
+      for (const signal of signals) process.off(signal, pass);
+      resolve(status);
+    };
+    child.on('exit', (code) => end(code ?? 1));
+    child.on('error', (error) => {
+      console.error(`${program} did not start: ${error.message}`);
+      end(1);
+    });
+  });
+}
+
+async function installPackages() {
   const stamp = join(root, 'node_modules', '.tevu-lock');
   const wanted = createHash('sha256')
     .update(readFileSync(join(root, 'package-lock.json')))
     .digest('hex');
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return;
   console.log('Installing packages. This happens once, and again when they change.');
-  const { status } = spawnSync('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
-    cwd: root,
-    stdio: 'inherit',
-    shell: windows,
-  });
+  const status = await supervise('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], { cwd: root, shell: windows });
   if (status !== 0) stop('The packages could not be installed: see the lines above, then run the command again.');
   writeFileSync(stamp, wanted);
 }
@@ -128,17 +143,13 @@ function browser() {
 
 const [step, ...rest] = process.argv.slice(2);
 if (!Object.hasOwn(steps, step ?? '')) stop(`Choose one of: ${Object.keys(steps).join(', ')}.`);
-installPackages();
+await installPackages();
 const runtime = installedRuntime();
-const child = spawn(runtime, [join(root, 'scripts', steps[step]), ...rest], {
-  stdio: 'inherit',
+const status = await supervise(runtime, [join(root, 'scripts', steps[step]), ...rest], {
   env: {
     ...process.env,
     ...(step === 'check' ? {} : { TEVU_BROWSER: browser() }),
     PATH: `${dirname(runtime)}${delimiter}${process.env.PATH ?? ''}`,
   },
 });
-// The child ends everything that it started, so the script waits for it whatever the signal.
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => child.kill(signal));
-child.on('exit', (code, signal) => process.exit(code ?? (signal ? 1 : 0)));
-child.on('error', (error) => stop(`The installed runtime did not start: ${error.message}`));
+process.exit(status);

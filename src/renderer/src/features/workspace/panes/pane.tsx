@@ -1,5 +1,6 @@
 import { createMemo, Show } from 'solid-js';
 import { ZoneBoundary } from '../../../zone-boundary.tsx';
+import { ConversationView } from '../../conversation/timeline/conversation-view.tsx';
 import { useAgents } from '../agents-context.tsx';
 import { useLayout } from '../layout-context.tsx';
 import { type PaneChrome, PaneChromeContext } from './pane-chrome.ts';
@@ -44,7 +45,7 @@ export const Pane = (props: PaneProps) => {
       <PaneChromeContext.Provider value={chrome}>
         <ZoneBoundary zone="chat" centered>
           <Show when={agentId()} keyed>
-            {(shown) => <h2>{agentOf(shown)?.name}</h2>}
+            {(shown) => <ConversationView agentId={shown} />}
           </Show>
         </ZoneBoundary>
       </PaneChromeContext.Provider>
