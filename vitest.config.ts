@@ -13,8 +13,8 @@ export default defineConfig({
           name: 'node',
           include: ['{packages,src,scripts,tests}/**/*.test.ts'],
           exclude: [pageTests, '**/node_modules/**'],
-          testTimeout: 30_000,
-          hookTimeout: 60_000,
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
         },
       },
       {

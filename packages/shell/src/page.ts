@@ -40,6 +40,7 @@ export class Page {
   readonly #hung = new Subscription<void>();
   readonly #responsive = new Subscription<void>();
   readonly #closed = new Subscription<void>();
+  readonly #threw = new Subscription<string>();
   #mayClose: (() => boolean) | null = null;
   #isGuarded = false;
   #isClosing = false;
@@ -57,6 +58,8 @@ export class Page {
   readonly onHung = this.#hung.subscribe;
   readonly onResponsive = this.#responsive.subscribe;
   readonly onClosed = this.#closed.subscribe;
+  /** A script of the page failed where nothing caught it: the failure with its stack. */
+  readonly onException = this.#threw.subscribe;
 
   constructor(id: string, session: DevToolsSession, options: PageOptions) {
     this.id = id;
@@ -83,6 +86,9 @@ export class Page {
       const accept = type === 'beforeunload' && this.#mayLeave();
       session.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
     });
+    session.on('Runtime.exceptionThrown', ({ exceptionDetails: { text, exception } }) =>
+      this.#threw.tell(exception?.description ?? text),
+    );
     const watch = setInterval(() => this.#watch(), HANG_MILLISECONDS).unref();
     session.onDetached(() => {
       clearInterval(watch);

@@ -76,8 +76,12 @@ beforeAll(async () => {
 const addFrame = (address: string) =>
   tab.evaluate(`document.body.append(Object.assign(document.createElement('iframe'), { src: ${JSON.stringify(address)} }))`);
 
+let visits = 0;
 beforeEach(async () => {
-  await window.load(`${APP}/`);
+  const address = `${APP}/?${++visits}`;
+  await window.load(address);
+  // the test's own hand notices a new document a little later
+  await expect.poll(() => tab.url()).toBe(address);
   leaves = [];
   requests = [];
 });
@@ -170,7 +174,7 @@ test('a page stays in the application, and where it wanted to go is told', async
     { address: `${APP}/inside`, userGesture: true },
     { address: `${FRAMES}/beside`, userGesture: true },
   ]);
-  expect(tab.url()).toBe(`${APP}/`);
+  expect(tab.url()).toBe(`${APP}/?${visits}`);
   await tab.click('#inside');
   await tab.waitForURL(`${APP}/inside`);
   await expect(window.load('https://example.com/')).rejects.toThrow('did not load');
@@ -272,10 +276,13 @@ test('a page without a window has its own bridge script and runs', async () => {
 test('a person closes a window only when it may close; a reload and the application itself ask nobody', async () => {
   const other = await shell.windows.open({ bounds: { width: 400, height: 300 } });
   await other.load(`${APP}/other`);
-  const otherTab = browser
-    .contexts()[0]!
-    .pages()
-    .find((each) => each.url() === `${APP}/other`)!;
+  const find = () =>
+    browser
+      .contexts()[0]!
+      .pages()
+      .find((each) => each.url() === `${APP}/other`);
+  await expect.poll(find).toBeDefined();
+  const otherTab = find()!;
   let asked = 0;
   other.guardClosing(() => {
     asked++;

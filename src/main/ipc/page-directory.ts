@@ -1,6 +1,11 @@
 import type { ChatWindowTarget } from '@tevu/contracts/app-records';
 import type { EndpointCaller } from '@tevu/contracts/ipc-endpoints/endpoint';
 import type { Page } from '@tevu/shell/page';
+import { createTevuLogger } from '../../backend/logger.ts';
+
+const logger = createTevuLogger('pages');
+/** A failure that comes with every frame would fill the log. */
+const LOGGED_FAILURES = 50;
 
 /** Which pages the application has open, and as what each of them counts. */
 export class PageDirectory {
@@ -15,6 +20,11 @@ export class PageDirectory {
     this.#roles.set(page, roles);
     if (ownChat !== undefined) this.#ownChats.set(page, ownChat);
     page.onClosed(() => this.#roles.delete(page));
+    let failures = 0;
+    page.onException((failure) => {
+      failures += 1;
+      if (failures <= LOGGED_FAILURES) logger.error('A script of a page failed.', { roles, failure });
+    });
   }
 
   has(page: Page): boolean {
