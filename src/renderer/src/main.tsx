@@ -5,6 +5,8 @@ import { App } from './app.tsx';
 import { syncAppearance } from './appearance.ts';
 import { migrateLegacyStorageKeys } from './features/workspace/legacy-storage-keys.ts';
 import { appPort } from './ports.ts';
+import { startActionSounds } from './sounds/action-sounds.ts';
+import { followSoundPreferences } from './sounds/sound-preferences.ts';
 
 try {
   migrateLegacyStorageKeys(localStorage);
@@ -14,4 +16,6 @@ try {
 
 const chatWindow = chatWindowTarget(location.search);
 syncAppearance(appPort(), { windowGlass: chatWindow === null });
+followSoundPreferences();
+startActionSounds();
 render(() => <App peopleEnabled chatWindow={chatWindow} />, document.body);
