@@ -47,3 +47,33 @@ export const linkState: Rule<LinkState> = where(states, (state) => state.phase !
 
 export const modelLinkState: Rule<LinkState> = where(linkState, (state) => state.phase === 'ok' || state.layer === 'model');
 export const isModelLinkState: Predicate<LinkState> = modelLinkState.is;
+
+/** How a window's connection to a joined server is coming back. */
+export interface ServerRecovery {
+  /** "waiting" for the next try, "suspended" until the person does something, and others while a try runs. */
+  readonly phase: string;
+  readonly subject: string;
+  readonly remainingSeconds: number;
+  readonly attempt: number;
+  readonly limit: number;
+  readonly since: number;
+  readonly reason: LinkFailureReason;
+  readonly reference: string | null;
+}
+/** The state of the link to a server that does not tell it by itself. */
+export const linkFromRecovery = ({ phase, subject, reason, reference, ...recovery }: ServerRecovery): LinkState => {
+  const link: LinkOutage = { layer: 'server', subject, reason, reference };
+  const nextInSec = Math.max(0, recovery.remainingSeconds);
+  if (phase === 'online') return { phase: 'ok' };
+  // Nothing is tried any more: the sign-in is lost, or the versions do not fit.
+  if (phase === 'suspended') return { ...link, phase: 'failed', actions: [] };
+  if (phase === 'cooldown') return { ...link, phase, nextInSec };
+  return {
+    ...link,
+    phase: 'reconnecting',
+    attempt: Math.max(1, Math.min(recovery.attempt, recovery.limit)),
+    of: recovery.limit,
+    nextInSec: phase === 'waiting' ? nextInSec : null,
+    since: recovery.since,
+  };
+};

@@ -7,7 +7,13 @@ import {
   decodeSocialSendInput,
 } from './social-groups.ts';
 import { decodeSocialEnvelope, isSocialReactionEmoji, readSocialGuestCall } from './social-messages.ts';
-import { decodeSocialMe, decodeSocialProfileInput, decodeSocialSharedModel, hasSocialNickMention } from './social-profiles.ts';
+import {
+  decodeSocialMe,
+  decodeSocialProfileInput,
+  decodeSocialSharedModel,
+  hasSocialNickMention,
+  socialModelLabel,
+} from './social-profiles.ts';
 import { decodeSocialWorkRequestState, decodeSocialWorkReviewInput, decodeSocialWorkTrustRule } from './social-work.ts';
 
 const uuid = '3f2b8c1e-5d4a-4b6c-8d7e-9f0a1b2c3d4e';
@@ -169,4 +175,14 @@ describe('work for a friend', () => {
     }
     expect(() => decodeSocialWorkReviewInput({ requestId: uuid, action: 'edit' })).toThrow('Invalid text.');
   });
+});
+
+it.each([
+  ['Claude', ' claude-sonnet ', 'claude-sonnet'],
+  ['GPT', '5  mini', 'GPT 5 mini'],
+  ['GPT', '  ', null],
+  ['GPT', '5\u0007', null],
+  ['', 'x'.repeat(100), 'x'.repeat(80)],
+])('friends see the model "%s" "%s" as %s', (family, model, label) => {
+  expect(socialModelLabel(family, model)).toBe(label);
 });

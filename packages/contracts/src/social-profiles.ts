@@ -1,4 +1,5 @@
 /** People on the social service: what friends see of a person, and what the signed-in account sees of itself. */
+import { cutText } from './clip-text.ts';
 import {
   anyText,
   boolean,
@@ -121,4 +122,14 @@ export const hasSocialNickMention = (message: string, nick: string | null | unde
   if (!wanted) return false;
   const mentions = message.matchAll(/(?<![\p{L}\p{M}\p{N}_@/])@([A-Za-z0-9_]{3,20})(?![\p{L}\p{M}\p{N}_@])/gu);
   return [...mentions].some(([, handle]) => handle?.toLowerCase() === wanted);
+};
+
+const oneLine = (words: string): string => words.trim().replace(/\s+/gu, ' ');
+/** How friends see the model of an agent: with the provider's name before it, unless it begins with that anyway. */
+export const socialModelLabel = (family: string, model: string): string | null => {
+  const [maker, name] = [oneLine(family), oneLine(model)];
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: such a name was not written by a person
+  if (name === '' || /[\u0000-\u001f]/.test(`${maker} ${name}`)) return null;
+  const isNamed = name.toLowerCase().startsWith(maker.toLowerCase());
+  return cutText(isNamed ? name : `${maker} ${name}`, 80).trim() || null;
 };
