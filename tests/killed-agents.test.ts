@@ -53,4 +53,4 @@ test('killed in the middle of answers, the application loses no word and sends n
   const starts = await codex.received('turn/start');
   const inputs = starts.map(({ params }) => JSON.stringify(params!.input));
   for (const text of texts) expect(inputs.filter((input) => input.includes(text))).toHaveLength(1);
-}, 120_000);
+});

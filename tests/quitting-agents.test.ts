@@ -13,8 +13,9 @@ declare const keep: (event: AgentEvent) => void;
 
 test('an application that quits while ten agents write keeps every word that was shown', async () => {
   const folder = await temporaryFolder();
-  const words = Array.from({ length: 2000 }, (_, number) => `word-${number}`).join(' ');
-  const codex = await installScriptedCodex(folder, { turns: [{ when: 'write', steps: [{ say: words, everyMs: 1 }] }] });
+  // So long that nobody is done when the application quits.
+  const words = Array.from({ length: 20_000 }, (_, number) => `word-${number}`).join(' ');
+  const codex = await installScriptedCodex(folder, { turns: [{ when: 'write', steps: [{ say: words, everyMs: 10 }] }] });
   const options = { environment: codex.environment, userData: join(folder, 'data') };
 
   /** By agent. */
@@ -45,4 +46,4 @@ test('an application that quits while ten agents write keeps every word that was
     expect(words.startsWith(answer!.text)).toBe(true);
     expect([message!.delivery!.status, answer!.status]).toEqual(['interrupted', 'interrupted']);
   }
-}, 120_000);
+});

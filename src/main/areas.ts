@@ -5,6 +5,7 @@
 import type { Page } from '@tevu/shell/page';
 import type { AgentEvents } from '../backend/agent-service/agent-events.ts';
 import type { AgentService } from '../backend/agent-service/agent-service.ts';
+import type { LinkRecoveries } from '../backend/agent-service/link-recoveries.ts';
 import type { Agents } from '../backend/agents/agents.ts';
 import type { GeneratedAttachments } from '../backend/attachments/generated-attachments.ts';
 import type { AttentionRegistry } from '../backend/attention/attention-registry.ts';
@@ -35,6 +36,7 @@ import {
   buildAttention,
   buildConversations,
   buildDelegationApprovals,
+  buildLinkRecoveries,
   buildMailbox,
   buildQueueControls,
   buildTools,
@@ -55,6 +57,7 @@ import {
 import { buildPerformanceTrace } from './areas/performance-trace.ts';
 import { buildPreferences, registerPreferences } from './areas/preferences.ts';
 import { buildProviderHooks, buildProviders, registerProviders } from './areas/providers.ts';
+import { registerResourceMonitor } from './areas/resource-monitor.ts';
 import { buildJoinedServers, buildServers, registerServers } from './areas/servers.ts';
 import { buildShownSpaces, buildSidebarLayouts, buildSpaces, buildSpaceWork, registerSpaces } from './areas/spaces.ts';
 
@@ -71,6 +74,7 @@ export interface Services {
   readonly files: Files;
   readonly generatedAttachments: GeneratedAttachments;
   readonly joinedServers: JoinedServers;
+  readonly linkRecoveries: LinkRecoveries;
   readonly mailbox: MailboxStore;
   readonly performanceTrace: PerformanceTrace;
   readonly preferences: Preferences;
@@ -100,6 +104,7 @@ const builders: { readonly [Name in keyof Services]: (application: Application) 
   files: buildFiles,
   generatedAttachments: buildGeneratedAttachments,
   joinedServers: buildJoinedServers,
+  linkRecoveries: buildLinkRecoveries,
   mailbox: buildMailbox,
   performanceTrace: buildPerformanceTrace,
   preferences: buildPreferences,
@@ -124,6 +129,7 @@ export const registrations: readonly ((application: Application) => void)[] = [
   registerFiles,
   registerPreferences,
   registerProviders,
+  registerResourceMonitor,
   registerServers,
   registerSpaces,
 ];

@@ -1,5 +1,6 @@
 /** One message becomes one delivery per recipient agent; these records show them to pages and members. */
 
+import { claudeProxyAdmission } from './claude-proxy.ts';
 import {
   anyText,
   boolean,
@@ -194,14 +195,6 @@ const receiptInput = variants('action', {
 export type DeliveryReceiptInput = TypeOf<typeof receiptInput>;
 export const deliveryReceiptInput: Rule<DeliveryReceiptInput> = receiptInput;
 
-const admission = record({
-  accountId: matching(/^(?:default|a[0-9a-f]{16})$/),
-  revision: where(number, (revision) => Number.isSafeInteger(revision) && revision >= 0),
-  admissionId: matching(/^[A-Za-z0-9-]{1,128}$/),
-});
-export interface ClaudeSendAdmission extends TypeOf<typeof admission> {}
-export const claudeSendAdmission: Rule<ClaudeSendAdmission> = admission;
-
 const place = record({ label: filled(200), path: optional(text(400)) });
 /** Where in the interface a message was written. */
 export interface UiPlace extends TypeOf<typeof place> {}
@@ -216,7 +209,7 @@ const sendInput = record({
   voiceRecordingDraftId: optional(identifier),
   untrustedQuote: optional(untrustedQuote),
   expectedSenderScope: optional(senderScope),
-  claudeProxyAdmission: optional(claudeSendAdmission),
+  claudeProxyAdmission: optional(claudeProxyAdmission),
   claudeProxyMemberSend: optional(oneOf(['prepare', 'retry'])),
   taskId: optional(identifier),
   uiPlace: optional(uiPlace),

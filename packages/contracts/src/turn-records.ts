@@ -1,4 +1,5 @@
 /** What a chat shows of a turn beside its answer: plan, subagents, steps, trace and changed memories. */
+import { cutText } from './clip-text.ts';
 import {
   boolean,
   count,
@@ -39,8 +40,8 @@ export const TRACE_STEPS = 500;
 export const MAX_OUTPUT_LINES = 1_000_000;
 
 /** The text within its bound; a blank text becomes empty. */
-export const clampText = (value: string, maximum: number): string => (value.trim() === '' ? '' : value.slice(0, maximum));
-const nullableText = (value: string | null, maximum: number): string | null => (value === null ? null : value.slice(0, maximum));
+export const clampText = (value: string, maximum: number): string => (value.trim() === '' ? '' : cutText(value, maximum));
+const nullableText = (value: string | null, maximum: number): string | null => (value === null ? null : cutText(value, maximum));
 
 export const CONVERSATION_PLAN_STEP_STATUSES = ['pending', 'in_progress', 'completed'] as const;
 const planStep = record({

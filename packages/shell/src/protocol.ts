@@ -89,6 +89,7 @@ export interface Commands {
   'Runtime.releaseObject': Command<{ objectId: string }>;
   'Runtime.runIfWaitingForDebugger': Plain;
   'Runtime.terminateExecution': Plain;
+  'SystemInfo.getProcessInfo': Plain<{ readonly processInfo: readonly { readonly type: string; readonly id: number }[] }>;
   'Target.attachToTarget': Command<{ targetId: string; flatten: true }, { readonly sessionId: string }>;
   'Target.closeTarget': Command<{ targetId: string }>;
   'Target.createTarget': Command<{ url: string; hidden?: boolean }, { readonly targetId: string }>;

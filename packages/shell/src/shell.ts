@@ -69,6 +69,8 @@ export interface Shell {
   readonly notifications: Notifications;
   readonly clipboard: Clipboard;
   readonly keepAwake: KeepAwake;
+  /** The browser's own processes now: `browser`, `renderer`, `GPU` and helpers. */
+  processes(): Promise<readonly { readonly type: string; readonly id: number }[]>;
   /** Resolves when the browser has ended, expected or not. */
   readonly ended: Promise<BrowserEnd>;
   /** Closes every window without asking, and the browser. */
@@ -137,6 +139,7 @@ export const startShell = async (options: ShellOptions): Promise<Shell> => {
     notifications: new Notifications(helper, unsupported),
     clipboard,
     keepAwake: new KeepAwake(helper, unsupported),
+    processes: async () => (await pipe.browser.send('SystemInfo.getProcessInfo')).processInfo,
     ended: browser.ended,
     stop,
   };

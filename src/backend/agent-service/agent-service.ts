@@ -1,4 +1,7 @@
+import { ProfileClients } from '../agents/settings/profile-clients.ts';
+import type { AgentProviderClient } from '../provider-clients/contract.ts';
 import { type AgentCreation, agentCreation } from './agent-creation.ts';
+import { type AgentDuplication, agentDuplication } from './agent-duplication.ts';
 import { type AgentRemoval, agentRemoval } from './agent-removal.ts';
 import { type AgentUpdates, agentUpdates } from './agent-updates.ts';
 import { type Answers, answers } from './answers.ts';
@@ -10,6 +13,7 @@ import { type Life, life } from './life.ts';
 import { type MessageSending, messageSending } from './message-sending.ts';
 import { type ProfileDrafting, profileDrafting } from './profile-drafting.ts';
 import { type QueueCommands, queueCommands } from './queue-commands.ts';
+import { type SideQuestions, sideQuestions } from './side-questions.ts';
 import { type Views, views } from './views.ts';
 
 /**
@@ -22,6 +26,7 @@ import { type Views, views } from './views.ts';
 export interface AgentService
   extends Views,
     AgentCreation,
+    AgentDuplication,
     ProfileDrafting,
     AgentUpdates,
     AgentRemoval,
@@ -30,11 +35,13 @@ export interface AgentService
     Interruption,
     Answers,
     Chats,
+    SideQuestions,
     FailedTurns,
     Life {}
 
 export const createAgentService = (collaborators: AgentCollaborators): AgentService => {
   const updates = agentUpdates(collaborators);
+  const generations = new ProfileClients<AgentProviderClient>();
   const { currentFailures, ...failures } = failedTurns(collaborators);
   collaborators.events.subscribe((event) => {
     if (event.type === 'turn-completed') updates.applyPendingRuntime(event.agentId);
@@ -43,7 +50,8 @@ export const createAgentService = (collaborators: AgentCollaborators): AgentServ
     ...failures,
     ...views(collaborators, currentFailures),
     ...agentCreation(collaborators, updates),
-    ...profileDrafting(collaborators),
+    ...agentDuplication(collaborators),
+    ...profileDrafting(collaborators, generations),
     ...updates,
     ...agentRemoval(collaborators),
     ...messageSending(collaborators, failures),
@@ -51,6 +59,7 @@ export const createAgentService = (collaborators: AgentCollaborators): AgentServ
     ...interruption(collaborators),
     ...answers(collaborators),
     ...chats(collaborators),
+    ...sideQuestions(collaborators, generations),
     ...life(collaborators, updates),
   };
 };

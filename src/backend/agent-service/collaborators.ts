@@ -31,7 +31,7 @@ export interface AgentCollaborators {
   readonly events: AgentEvents;
   readonly layouts: SpaceSidebarLayouts;
   readonly mailbox: MailboxStore;
-  readonly preferences: Pick<Preferences, 'agentDefaults' | 'approvalAutomation' | 'busyMessageMode'>;
+  readonly preferences: Pick<Preferences, 'agentDefaults' | 'approvalAutomation' | 'busyMessageMode' | 'language'>;
   readonly preferredRuntime: Effect.Effect<PreferredRuntime>;
   readonly providers: ProviderRuntime;
   readonly queue: QueueControls;

@@ -6,7 +6,7 @@ import type { SidebarSection } from '@tevu/contracts/sidebar-layout';
 import { sourceText } from '@tevu/i18n/source-text';
 import { Effect } from 'effect';
 import { keepLockedFields } from '../agents/settings/locked-fields.ts';
-import { ProfileClients } from '../agents/settings/profile-clients.ts';
+import type { ProfileClients } from '../agents/settings/profile-clients.ts';
 import type { AgentProviderClient } from '../provider-clients/contract.ts';
 import type { AgentCollaborators } from './collaborators.ts';
 import { AgentOperationFailed, rewrap, sync } from './failures.ts';
@@ -57,8 +57,10 @@ const objectIn = (answer: string): object => {
   }
 };
 
-export const profileDrafting = ({ agents, preferredRuntime, providers }: AgentCollaborators): ProfileDrafting => {
-  const clients = new ProfileClients<AgentProviderClient>();
+export const profileDrafting = (
+  { agents, preferredRuntime, providers }: AgentCollaborators,
+  clients: ProfileClients<AgentProviderClient>,
+): ProfileDrafting => {
   return {
     generateProfile: Effect.fn('AgentService.generateProfile')(function* (request, sections) {
       const { agentId, draft, prompt } = request;

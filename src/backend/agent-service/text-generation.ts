@@ -3,6 +3,7 @@ import type { ModelId, ReasoningEffort } from '@tevu/contracts/agents';
 import { decodeRecord, requiredString } from '@tevu/contracts/decoder-kit';
 import { isDynamicRecord, isString } from '@tevu/contracts/runtime-values';
 import { Effect } from 'effect';
+import { markRegisteredSecrets } from '../logger.ts';
 import {
   type AgentProviderClient,
   ProviderClientOperationError,
@@ -95,5 +96,5 @@ export const generateText = (
     const started = client.request('turn/start', turn, () => undefined);
     // It listens before the turn begins.
     const [answer] = yield* Effect.all([onlyAnswer(client), started], { concurrency: 'unbounded' });
-    return answer;
+    return markRegisteredSecrets(answer);
   }).pipe(Effect.ensuring(client.stop()));

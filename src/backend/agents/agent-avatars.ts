@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import { readdir, rm } from 'node:fs/promises';
+import { existsSync } from 'node:fs';
+import { copyFile, mkdir, readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { sourceText } from '@tevu/i18n/source-text';
 import { Effect, Semaphore } from 'effect';
@@ -46,6 +47,18 @@ export class AgentAvatars {
       ),
     );
     return this.#permit.withPermit(Effect.uninterruptible(change)).pipe(Effect.withSpan('AgentAvatars.set'));
+  }
+
+  /** For a copy of the agent, which does not exist yet: the address of its picture, or null when it has none. */
+  copy(agentId: string, copyId: string): Effect.Effect<string | null, StoredStateFailure> {
+    return io(async () => {
+      const picture = this.resolve(agentId);
+      if (picture === null || !existsSync(picture.path)) return null;
+      const reference = { version: randomUUID(), mimeType: picture.mimeType };
+      await mkdir(join(this.#folder, copyId), { recursive: true, mode: 0o700 });
+      await copyFile(picture.path, this.#pathOf(copyId, reference));
+      return avatarAddress(copyId, reference);
+    });
   }
 
   resolve(agentId: string): (AvatarReference & { readonly path: string }) | null {

@@ -1,11 +1,22 @@
 import { randomUUID } from 'node:crypto';
-import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { isAgentSummary } from '@tevu/contracts/agents';
 import { Effect } from 'effect';
 import { expect, test } from 'vitest';
 import { runCauseEffect } from '../effect-boundary.ts';
 import { SidebarLayoutStore } from '../sidebar-layouts/sidebar-layout-store.ts';
+import type { CopyNaming } from './copy-names.ts';
 import { face, temporaryAgents } from './temporary-agents.ts';
 
 const png = Uint8Array.of(137, 80, 78, 71, 13, 10, 26, 10, 1);
@@ -109,6 +120,44 @@ test('a reviewed profile is saved once, with its place in the sidebar', async ()
   expect(previous).toEqual(one.agent);
   expect(layout.agentAssignments).toEqual({});
   expect(agents.list()).toEqual([agent]);
+});
+
+test('a copy has the settings, files and picture of its source, but not its chat', async () => {
+  const { store: agents, avatars, copies, workspaces, folders } = temporaryAgents();
+  const { id, workspacePath } = await runCauseEffect(workspaces.create({ name: 'Ann', title: 'Editor', ...face }));
+  await runCauseEffect(avatars.set(id, { mimeType: 'image/png', bytes: png }));
+  agents.ensureThreadIdNow(id);
+  agents.update({
+    agentId: id,
+    model: 'gpt-6-luna',
+    pendingRuntime: { provider: 'claude', model: 'opus', reasoningEffort: 'high' },
+  });
+  mkdirSync(join(workspacePath, 'docs', 'closed'), { recursive: true });
+  writeFileSync(join(workspacePath, 'docs', 'run.sh'), 'x', { mode: 0o755 });
+  chmodSync(join(workspacePath, 'docs', 'closed'), 0o500);
+  const links = { near: '../run.sh', far: '/etc/hosts', own: join(workspacePath, 'docs'), gone: '../nothing', up: '../../..' };
+  mkdirSync(join(workspacePath, 'docs', 'links'));
+  for (const [name, target] of Object.entries(links)) symlinkSync(target, join(workspacePath, 'docs', 'links', name));
+
+  const naming: CopyNaming = (name, number) => (number === 1 ? `${name} copy` : `${name} copy ${number}`);
+  const layouts = new SidebarLayoutStore(join(folders.unsettled, '..', 'layout.json'), []);
+  const chatIds = () => agents.list().map((agent) => agent.id);
+  const copy = (sourceId: string, prepare = Effect.void as Effect.Effect<void, Error>) =>
+    runCauseEffect(copies.make({ sourceId, namings: [naming], layouts, chatIds, prepare: () => prepare }));
+  await expect(copy(id, Effect.fail(new Error('refused')))).rejects.toThrow('refused');
+  expect(readdirSync(folders.workspaces)).toEqual([id]);
+
+  const { agent, layout } = await copy(id);
+  const { agent: second } = await copy(agent.id);
+  expect([agent.name, second.name]).toEqual(['Ann copy', 'Ann copy 2']);
+  expect(layout.agentOrder).toEqual([id, agent.id]);
+  expect(agent).toMatchObject({ title: 'Editor', provider: 'claude', model: 'opus', reasoningEffort: 'high', threadId: null });
+  expect(agent.pendingRuntime).toBeUndefined();
+  expect(readFileSync(avatars.at(agent.avatarUrl!)!.path)).toEqual(Buffer.from(png));
+  const docs = join(agent.workspacePath, 'docs');
+  expect([statSync(join(docs, 'run.sh')).mode & 0o777, statSync(join(docs, 'closed')).mode & 0o777]).toEqual([0o755, 0o500]);
+  const copied = Object.keys(links).map((name) => [name, readlinkSync(join(docs, 'links', name))]);
+  expect(Object.fromEntries(copied)).toEqual({ ...links, own: docs });
 });
 
 test('an uploaded picture takes the place of the one before', async () => {

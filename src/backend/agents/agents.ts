@@ -1,5 +1,6 @@
 import type { DatabaseCore } from '../database/database-core.ts';
 import { AgentAvatars } from './agent-avatars.ts';
+import { AgentCopies } from './agent-copies.ts';
 import type { AgentFolders } from './agent-folders.ts';
 import { AgentStore } from './agent-store.ts';
 import { AgentWorkspaces } from './agent-workspaces.ts';
@@ -11,17 +12,20 @@ export interface Agents {
   readonly workspaces: AgentWorkspaces;
   readonly profiles: ReviewedProfiles;
   readonly avatars: AgentAvatars;
+  readonly copies: AgentCopies;
   readonly folders: AgentFolders;
 }
 
 export const createAgents = (database: DatabaseCore, folders: AgentFolders): Agents => {
   const store = new AgentStore({ database, workspaceOf: folders.workspaceOf });
   const workspaces = new AgentWorkspaces({ agents: store, folders });
+  const avatars = new AgentAvatars({ agents: store, folder: folders.avatars });
   return {
     store,
     workspaces,
     profiles: new ReviewedProfiles({ agents: store, database, workspaces }),
-    avatars: new AgentAvatars({ agents: store, folder: folders.avatars }),
+    avatars,
+    copies: new AgentCopies({ agents: store, avatars, workspaces }),
     folders,
   };
 };

@@ -1,4 +1,4 @@
-import type { ClaudeSendAdmission } from '@tevu/contracts/queue';
+import type { ClaudeProxyAdmission } from '@tevu/contracts/claude-proxy';
 import type { Effect } from 'effect';
 import { requiredStringColumn } from '../database/rows.ts';
 import { causeHelpers } from '../effect-boundary.ts';
@@ -16,7 +16,7 @@ export class ClaudeSendBindingConflict extends Error {
   }
 }
 
-export const isSameAdmission = (one: ClaudeSendAdmission | undefined, other: ClaudeSendAdmission | undefined): boolean =>
+export const isSameAdmission = (one: ClaudeProxyAdmission | undefined, other: ClaudeProxyAdmission | undefined): boolean =>
   one?.accountId === other?.accountId && one?.revision === other?.revision && one?.admissionId === other?.admissionId;
 
 /** A member's send to a protected Claude account is admitted once, for one run of this host. */
@@ -36,7 +36,7 @@ export interface ProtectedClaude {
   interruptProtectedClaude(accountId?: string): Effect.Effect<{ id: string; recipientAgentId: string }[], StoredStateFailure>;
   interruptProtectedClaudeDelivery(deliveryId: string): Effect.Effect<void, StoredStateFailure>;
   /** Fails when the message of a repeated send was admitted otherwise. */
-  assertUserSendAdmission(key: string, admission?: ClaudeSendAdmission): void;
+  assertUserSendAdmission(key: string, admission?: ClaudeProxyAdmission): void;
 }
 
 export const protectedClaude = (state: MailboxState): ProtectedClaude => {

@@ -2,6 +2,8 @@
  * The records that the mailbox stores. A message goes to one or more agents; each of them gets one delivery, which the
  * drain turns into a turn. Records are never changed in place: every change stores a new one.
  */
+
+import { claudeProxyAdmission } from '@tevu/contracts/claude-proxy';
 import {
   anyText,
   count,
@@ -28,7 +30,6 @@ import { DELEGATION_DEPTH_LIMIT } from '@tevu/contracts/ipc-approvals';
 import { ATTACHMENT_PREVIEW_KINDS } from '@tevu/contracts/ipc-attachments';
 import {
   agentTaskResult,
-  claudeSendAdmission,
   type DeliveryStatus,
   deliveryStatus,
   messageSender,
@@ -136,7 +137,7 @@ export const storedMessage: Rule<StoredMessage> = where(
 const route = record({ accountId: anyText, revision: count });
 export interface ClaudeRoute extends Readonly<TypeOf<typeof route>> {}
 
-const protectedSend = record({ admission: claudeSendAdmission, hostRunId: anyText, handedToSdk: flag });
+const protectedSend = record({ admission: claudeProxyAdmission, hostRunId: anyText, handedToSdk: flag });
 /** The admission of a send to a protected Claude account; `handedToSdk` once it was used. */
 export interface ProtectedClaudeSend extends Readonly<TypeOf<typeof protectedSend>> {}
 

@@ -5,7 +5,7 @@ import { bracketBalance, ignoredCodexSettings, isCodexCredentialFallbackDiagnost
 import { ProviderClientOperationError } from './contract.ts';
 import { geminiRequestFailure, geminiTurnFailure } from './gemini-failures.ts';
 import { customEndpointFailure, freeModelFailure } from './opencode-failures.ts';
-import { isMissingProviderSessionError, refusedSessionFailure, serverReason } from './provider-diagnostics.ts';
+import { isMissingProviderSessionError, refusedSessionFailure, serverReason, serverWords } from './provider-diagnostics.ts';
 import { AgentProcessExitError, MissingProviderSessionError } from './provider-failures.ts';
 import { isOpenCodeFreeLimit, isUsageLimitDiagnostic } from './usage-limit-text.ts';
 
@@ -120,6 +120,14 @@ it('keeps a server’s reason short and whole', () => {
   expect(serverReason({ message: ' ' })).toBeNull();
   expect(serverReason('text')).toBeNull();
 });
+
+it.each([
+  ['{"error":{"message":"The model is gone."}}', 'The model is gone.'],
+  ['{"error":"No credit."}', 'No credit.'],
+  ['{"message":"No."}', 'No.'],
+  ['{"code":7}', '{"code":7}'],
+  ['Too many requests', 'Too many requests'],
+])('of %s a person reads: %s', (text, words) => expect(serverWords(text)).toBe(words));
 
 it('cuts the last words of a program only after secrets are out', () => {
   const ended = new AgentProcessExitError('Grok stopped.', { detail: `${'a'.repeat(495)} secret` });

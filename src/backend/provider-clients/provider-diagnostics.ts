@@ -83,5 +83,17 @@ export const serverReason = (failure: unknown): string | null => {
   return reason || null;
 };
 
+/** Some programs pass on all that a server answered; a person needs its words alone. */
+export const serverWords = (text: string): string => {
+  try {
+    const answer: unknown = JSON.parse(text);
+    const { error, message = error } = isDynamicRecord(answer) ? answer : {};
+    const words = isDynamicRecord(error) ? error.message : message;
+    return isString(words) && words.trim() !== '' ? words.trim() : text;
+  } catch {
+    return text;
+  }
+};
+
 /** The text without the words that the protocol's library puts in front of it. */
 export const withoutErrorPrefix = (text: string): string => text.replace(/^(?:RequestError:\s*)?(?:Internal error:\s*)?/, '');

@@ -7,13 +7,14 @@ import { ignoredCodexSettings } from '../provider-clients/codex-diagnostics.ts';
 import {
   isLocalServiceFailure,
   localServiceFailureRowMessage,
+  serverWords,
   shortenDiagnostic,
 } from '../provider-clients/provider-diagnostics.ts';
 import { isOpenCodeFreeLimit } from '../provider-clients/usage-limit-text.ts';
 
 /** The failure in words that help, where there are some; without secrets in any case. */
 export const readableProviderFailure = (provider: ProviderId, failure: Error): Error => {
-  const text = failure.message.trim();
+  const text = serverWords(failure.message.trim());
   const words =
     provider === 'opencode' && isOpenCodeFreeLimit(text)
       ? sourceText('error.provider.opencodeFreeLimit')

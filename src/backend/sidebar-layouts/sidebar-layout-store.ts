@@ -8,6 +8,11 @@ import { readLayoutFile, writeLayoutFile } from './layout-file.ts';
 
 const { rewrap, sync } = causeHelpers(StoredStateFailure);
 
+interface Stored<Result> {
+  readonly result: Result;
+  readonly layout: SidebarLayoutSnapshot;
+}
+
 /**
  * The sidebar layout of one space, in a file of its own. One change runs at a time; what `snapshot` holds is on the disk, and
  * a layout never changes in place.
@@ -44,31 +49,45 @@ export class SidebarLayoutStore {
     return this.#change((layout) => withoutChats(layout, (id) => id === chatId));
   }
 
-  /** Right after its source, in the section of the source. */
-  placeDuplicateAfter(sourceId: string, duplicateId: string, chatIds: readonly string[]) {
-    return this.#change((layout) => {
-      if (!chatIds.includes(sourceId) || !chatIds.includes(duplicateId)) throw new Error('Unknown agent.');
+  /** A copy that `commit` makes comes right after its source, in the section of the source. */
+  placeDuplicateAfter<Result>(
+    sourceId: string,
+    duplicateId: string,
+    chatIds: () => readonly string[],
+    commit: () => Result,
+  ): Effect.Effect<Stored<Result>, StoredStateFailure> {
+    return this.#changeWith((layout) => {
+      const chats = chatIds();
+      if (!chats.includes(sourceId) || !chats.includes(duplicateId)) throw new Error('Unknown agent.');
       const sectionId = sectionOf(layout, sourceId);
-      const order = chatOrder(layout, chatIds).filter((id) => id !== duplicateId);
+      const order = chatOrder(layout, chats).filter((id) => id !== duplicateId);
       const after = order.slice(order.indexOf(sourceId) + 1);
       const beforeChatId = after.find((id) => sectionOf(layout, id) === sectionId) ?? null;
-      return moveChat(layout, duplicateId, { sectionId, beforeChatId }, chatIds);
-    });
+      return moveChat(layout, duplicateId, { sectionId, beforeChatId }, chats);
+    }, commit);
   }
 
-  /**
-   * Files a chat and stores something else with it, both or neither. The file is written first, since a place of a chat that
-   * does not exist harms nobody. `commit` is synchronous: it could otherwise wait for another change of this very layout.
-   */
+  /** Files a chat and stores something else with it. */
   assignWith<Result>(
     chatId: string,
     sectionId: string | null,
     commit: () => Result,
-  ): Effect.Effect<{ readonly result: Result; readonly layout: SidebarLayoutSnapshot }, StoredStateFailure> {
+  ): Effect.Effect<Stored<Result>, StoredStateFailure> {
+    return this.#changeWith((layout) => assignChat(layout, chatId, sectionId), commit);
+  }
+
+  /**
+   * Both or neither. The file is written first, since a place of a chat that does not exist harms nobody. `commit` is synchronous:
+   * it could otherwise wait for another change of this very layout.
+   */
+  #changeWith<Result>(
+    change: (layout: SidebarLayoutSnapshot) => SidebarLayoutSnapshot,
+    commit: () => Result,
+  ): Effect.Effect<Stored<Result>, StoredStateFailure> {
     return this.#alone(
       Effect.gen({ self: this }, function* () {
         const before = this.#layout;
-        const next = yield* sync(() => this.#following(assignChat(before, chatId, sectionId)));
+        const next = yield* sync(() => this.#following(change(before)));
         if (next !== before) yield* this.#write(next);
         const undo = next === before ? Effect.void : Effect.ignore(this.#write(before));
         const result = yield* Effect.tapError(sync(commit), () => undo);

@@ -62,8 +62,15 @@ test('a copy comes right after its source, in the same section', async () => {
   const path = join(await temporaryFolder(), 'layout.json');
   await writeFile(path, JSON.stringify({ version: 2, ...arranged }));
   const layouts = new SidebarLayoutStore(path, chats);
-  const place = (source: string, copy: string) =>
-    runCauseEffect(layouts.placeDuplicateAfter(source, copy, [...chats, 'copy', 'other']));
+  const place = async (source: string, copy: string) => {
+    const placed = layouts.placeDuplicateAfter(
+      source,
+      copy,
+      () => [...chats, 'copy', 'other'],
+      () => null,
+    );
+    return (await runCauseEffect(placed)).layout;
+  };
   expect(shown(await place('c', 'copy'), work)).toEqual(['c', 'copy', 'a']);
   expect(shown(await place('a', 'other'), work)).toEqual(['c', 'copy', 'a', 'other']);
   await runCauseEffect(layouts.removeAgent('copy'));

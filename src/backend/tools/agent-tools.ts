@@ -15,6 +15,7 @@ import { Cause, Effect, Exit } from 'effect';
 import type { AgentUpdate } from '../agents/agent-store.ts';
 import type { NewAgent } from '../agents/agent-workspaces.ts';
 import type { StoredAgent } from '../agents/stored-agent.ts';
+import type { ToolApprovalOptions } from '../attention/approvals.ts';
 import type { AttentionRegistry } from '../attention/attention-registry.ts';
 import { createTevuLogger } from '../logger.ts';
 import type { Preferences } from '../preferences/preferences.ts';
@@ -27,7 +28,7 @@ import {
   requestedToolModel,
 } from './agent-models.ts';
 import type { ToolInput } from './catalogue/catalogue.ts';
-import type { ToolHandlers } from './tool-call.ts';
+import type { ToolCall, ToolHandlers } from './tool-call.ts';
 import { ToolRefused, toolResult } from './tool-result.ts';
 
 const logger = createTevuLogger('agent-tools');
@@ -47,6 +48,12 @@ export interface AgentToolPorts {
   readonly preferredProvider: () => ProviderId;
   readonly approvalAutomation: Pick<Preferences['approvalAutomation'], 'approvalMode' | 'set'>;
   readonly preferences: Pick<Preferences, 'language' | 'appearance' | 'interfaceSize'>;
+}
+
+interface SettingChange {
+  /** What the person is asked. */
+  readonly reason: string;
+  readonly apply: Effect.Effect<unknown, Failure>;
 }
 
 const APPROVED_DESCRIPTION = 600;
@@ -116,6 +123,32 @@ export const agentTools = (ports: AgentToolPorts): ToolHandlers => {
     return { agentId, ok: true, ...settingsOf(yield* updateAgent(change, callerId)) };
   });
 
+  const ask = (
+    { client, request, ...place }: Omit<ToolCall, 'input' | 'callId'>,
+    reason: string,
+    options?: ToolApprovalOptions,
+  ) => {
+    const { agentId, threadId, turnId } = place;
+    const shown = { agentId, threadId, turnId, kind: 'permissions', reason } as const;
+    const nothingMore = { command: null, cwd: null, grantRoot: null, permissions: null };
+    return attention.awaitToolApproval(client, request, { ...shown, ...nothingMore }, options);
+  };
+
+  const settingChange = ({ key, value }: ToolInput<'change_setting'>['change']): SettingChange => {
+    const { appearance, interfaceSize, language } = preferences;
+    switch (key) {
+      case 'appLanguage':
+        return { reason: sourceText('status.agent.changeLanguage', { value }), apply: language.set({ language: value }) };
+      case 'appAppearance':
+        return { reason: sourceText('status.agent.changeAppearance', { value }), apply: appearance.set({ appearance: value }) };
+      case 'appInterfaceSize':
+        return {
+          reason: sourceText('status.agent.changeInterfaceSize', { value }),
+          apply: interfaceSize.set({ percent: value }),
+        };
+    }
+  };
+
   return {
     list_models: ({ agentId, input }) => {
       const inUse = teammates(agentId);
@@ -131,6 +164,15 @@ export const agentTools = (ports: AgentToolPorts): ToolHandlers => {
         appInterfaceSize: preferences.interfaceSize.preference.percent,
       }),
 
+    change_setting: Effect.fn('tools.change_setting')(function* ({ input: { change }, ...call }) {
+      const { reason, apply } = settingChange(change);
+      if ((yield* ask(call, reason, { ownerOnly: true, alwaysAsk: true })) !== 'accept') {
+        throw new ToolRefused('The user did not allow the change.');
+      }
+      yield* apply;
+      return toolResult({ status: 'changed', ...change });
+    }),
+
     read_agent: ({ agentId: callerId, input }) => {
       const agent = teammate(callerId, input.agentId ?? callerId);
       const { id, title, description } = agent;
@@ -138,7 +180,8 @@ export const agentTools = (ports: AgentToolPorts): ToolHandlers => {
       return toolResult({ id, title, description, ...settingsOf(agent), ...accountSetupOf(agent), approvalMode });
     },
 
-    create_agent: Effect.fn('tools.create_agent')(function* ({ agentId: callerId, threadId, turnId, client, request, input }) {
+    create_agent: Effect.fn('tools.create_agent')(function* ({ input, ...call }) {
+      const { agentId: callerId } = call;
       const caller = teammate(callerId, callerId);
       const { name, title, description = '', reasoningEffort } = input;
       const model = requestedToolModel(input, models());
@@ -146,17 +189,7 @@ export const agentTools = (ports: AgentToolPorts): ToolHandlers => {
         name,
         description: clipText(description, APPROVED_DESCRIPTION),
       });
-      const decision = yield* attention.awaitToolApproval(client, request, {
-        agentId: callerId,
-        threadId,
-        turnId,
-        kind: 'permissions',
-        reason,
-        command: null,
-        cwd: null,
-        grantRoot: null,
-        permissions: null,
-      });
+      const decision = yield* ask(call, reason);
       if (decision !== 'accept') throw new ToolRefused('The user did not allow the new agent.');
       const hue = AVATAR_HUES[Math.floor(Math.random() * AVATAR_HUES.length)] ?? null;
       const created = yield* createAgentProfile(

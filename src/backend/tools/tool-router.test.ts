@@ -1,5 +1,8 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { AgentEvent, AgentEventOf } from '@tevu/contracts/agent-events';
 import { AGENT_PROVIDERS, type AgentModelOption } from '@tevu/contracts/agents';
+import { chatVisualReply } from '@tevu/contracts/chat-visuals';
 import type { ApprovalMode } from '@tevu/contracts/ipc-approvals';
 import { legacyOf } from '@tevu/contracts/legacy-names';
 import { Effect } from 'effect';
@@ -7,12 +10,15 @@ import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { ListeningClient } from '../../../tests/support/listening-client.ts';
 import type { AgentUpdate } from '../agents/agent-store.ts';
 import { newAgent, type StoredAgent, withChanges } from '../agents/stored-agent.ts';
+import { AttachmentFiles } from '../attachments/attachment-files.ts';
+import { GeneratedAttachments } from '../attachments/generated-attachments.ts';
 import { AttentionRegistry } from '../attention/attention-registry.ts';
 import { message, temporaryConversations } from '../conversations/temporary-conversations.ts';
 import { runCauseEffect } from '../effect-boundary.ts';
 import { registerSecretValue } from '../logger.ts';
 import { DelegationApprovals } from '../mailbox/delegation/approvals.ts';
 import { noTasks } from '../neighbours/agent-tasks.ts';
+import { createPreferences } from '../preferences/preferences.ts';
 import type { ToolResult } from '../provider-clients/contract.ts';
 import { createTools } from './tools.ts';
 
@@ -55,6 +61,13 @@ const startTools = async () => {
   onTestFinished(() => attention.dispose());
   const agentName = (agentId: string) => agents.get(agentId)?.name ?? null;
   const stopped: string[] = [];
+  const preferences = createPreferences({
+    userDataPath: database.userDataPath,
+    systemLocale: 'en',
+    supportsTransparentWindow: false,
+    agentIds: () => [...agents.keys()],
+  });
+  await runCauseEffect(preferences.load);
   const tools = createTools({
     attention,
     runningToolScope: (_client, externalThreadId, turnId) => {
@@ -87,6 +100,15 @@ const startTools = async () => {
       tasks: noTasks,
       ownThreadId: (id) => conversations.agents.list().find((agent) => agent.id === id)?.threadId ?? null,
     },
+    visuals: {
+      queries: conversations.queries,
+      generated: new GeneratedAttachments({
+        files: new AttachmentFiles({ folder: join(database.userDataPath, 'Transfers') }),
+        agentFiles: { openForAgent: () => Effect.die('No file is named.') },
+        mailbox,
+        conversations: runtime,
+      }),
+    },
     agents: {
       teammates: () => [...agents.values()],
       createAgentProfile: (input) =>
@@ -115,7 +137,7 @@ const startTools = async () => {
             return { defaultApprovalMode: 'full', approvalModeOverrides: {} };
           }),
       },
-      preferences: {} as never,
+      preferences,
     },
   });
   runtime.change(
@@ -146,7 +168,19 @@ const startTools = async () => {
     return { ...result, value: result.success ? JSON.parse(item.text) : item.text };
   };
   const prompt = () => events.findLast((event): event is AgentEventOf<'prompt'> => event.type === 'prompt')!;
-  return { ...conversations, agents, modes, attention, tools, client, call, answerTo: () => answerTo(calls), prompt, stopped };
+  return {
+    ...conversations,
+    agents,
+    modes,
+    preferences,
+    attention,
+    tools,
+    client,
+    call,
+    answerTo: () => answerTo(calls),
+    prompt,
+    stopped,
+  };
 };
 
 test('a tool is found by words, described, and called under each of its names', async () => {
@@ -263,6 +297,19 @@ describe('the person', () => {
     expect((await call('acknowledge_request', plan))?.value).toContain('Start the work without it.');
   });
 
+  test('allows each change of a setting, at every approval level', async () => {
+    const { call, attention, preferences } = await startTools();
+    const change = { key: 'appInterfaceSize', value: 125 };
+    for (const [decision, success, percent] of [['decline', false, 100] as const, ['accept', true, 125] as const]) {
+      const changed = call('change_setting', { change });
+      const approval = await vi.waitFor(() => attention.localAttention('ann').approvals[0]!);
+      expect(approval.reason).toContain('125');
+      await runCauseEffect(attention.respondToApproval({ requestId: approval.requestId, decision }));
+      expect(await changed).toMatchObject({ success });
+      expect(preferences.interfaceSize.preference.percent).toBe(percent);
+    }
+  });
+
   test('gives a secret to the agent that asked for it, and to nobody else', async () => {
     const { call, answerTo, attention, prompt, runtime } = await startTools();
     const fields = [{ kind: 'text', id: 'code', label: 'Code', secret: true, required: true }];
@@ -351,4 +398,17 @@ test('an agent finds what was said earlier, but not from a chat that it has with
   expect((await call('history_search', { query: 'momo' }, elsewhere))?.success).toBe(false);
   expect((await call('history_read', { messageId: 'hello' }, elsewhere))?.success).toBe(false);
   expect((await call('history_read', {}, elsewhere))?.value.messages).toEqual([]);
+});
+
+test('a page that an agent writes shows in the chat once, and without secrets', async () => {
+  const { call, runtime, mailbox } = await startTools();
+  registerSecretValue('plugh-0815');
+  const page = { html: '<h1>plugh-0815 sales</h1>', title: 'Sales', height: 300 };
+  for (let time = 0; time < 2; time += 1) {
+    expect((await call('tool_call', { name: 'show_visual', arguments: page }, { callId: 'same' }))?.value.status).toBe('shown');
+  }
+  const shown = runtime.ensureSnapshot('ann').messages.flatMap((message) => chatVisualReply(message) ?? []);
+  expect(shown).toMatchObject([{ height: 300, attachment: { name: 'Sales.html' } }]);
+  const file = mailbox.resolveAttachment(shown[0]!.attachment.id);
+  expect(await readFile(file!.path, 'utf8')).toBe('<h1>[redacted] sales</h1>');
 });

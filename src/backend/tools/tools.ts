@@ -3,6 +3,7 @@ import { type HistoryPorts, historyTools } from './history-tools.ts';
 import { type PersonToolPorts, personTools } from './person-tools.ts';
 import { type TeamworkPorts, teamworkTools } from './teamwork-tools.ts';
 import { TevuToolRouter, type ToolRouterOptions } from './tool-router.ts';
+import { type VisualToolPorts, visualTools } from './visual-tools.ts';
 
 export interface ToolPorts {
   readonly attention: AgentToolPorts['attention'] & PersonToolPorts['attention'] & ToolRouterOptions['attention'];
@@ -11,10 +12,19 @@ export interface ToolPorts {
   readonly person: Omit<PersonToolPorts, 'attention'>;
   readonly teamwork: Omit<TeamworkPorts, 'teammates'>;
   readonly history: HistoryPorts;
+  readonly visuals: VisualToolPorts;
 }
 
 /** The tools of every service that is there. A new family is one more line. */
-export const createTools = ({ attention, runningToolScope, agents, person, teamwork, history }: ToolPorts): TevuToolRouter =>
+export const createTools = ({
+  attention,
+  runningToolScope,
+  agents,
+  person,
+  teamwork,
+  history,
+  visuals,
+}: ToolPorts): TevuToolRouter =>
   new TevuToolRouter({
     attention,
     runningToolScope,
@@ -22,6 +32,7 @@ export const createTools = ({ attention, runningToolScope, agents, person, teamw
       ...personTools({ attention, ...person }),
       ...teamworkTools({ ...teamwork, teammates: agents.teammates }),
       ...historyTools(history),
+      ...visualTools(visuals),
       ...agentTools({ attention, ...agents }),
     },
   });

@@ -98,6 +98,8 @@ export class DeliveryStart {
       const isMarked = yield* Effect.isSuccess(sync(() => mailbox.markStarting(ids)));
       if (!isMarked) return 'passing';
       this.#showQueue(agent.id);
+      // All of this at once would hold up whatever else waits.
+      yield* Effect.yieldNow;
       const attempt: Attempt = { lane, agent, batch, earlierFailures, stage: 'provider', starting: null };
       const release = threads.holdRuntimeRefresh(agent.id, lane.taskId !== null);
       const exit = yield* Effect.exit(this.#start(attempt)).pipe(Effect.ensuring(Effect.sync(release)));

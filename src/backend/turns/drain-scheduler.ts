@@ -4,7 +4,7 @@ import type { ProviderSessions } from '../conversations/provider-sessions.ts';
 import { createTevuLogger } from '../logger.ts';
 import { agentOf } from './collaborators.ts';
 import type { DeliveryStart, StartOutcome } from './delivery-start.ts';
-import { type HoldReason, type LaneHoldPorts, LaneHolds } from './lane-holds.ts';
+import { type AgentHold, type HoldReason, type LaneHoldPorts, LaneHolds } from './lane-holds.ts';
 import { isSameLane, type Lane, laneKey } from './lanes.ts';
 import { TurnSlots } from './turn-slots.ts';
 
@@ -40,7 +40,7 @@ export class DrainScheduler {
   readonly #pausedLanes = new Map<string, Lane>();
   readonly #passingFailures = new Map<string, number>();
   readonly #reported = new Map<string, HoldReason>();
-  readonly #settingsHolds = new Map<string, number>();
+  readonly #agentHolds = new Set<{ readonly agentId: string; readonly reason: AgentHold }>();
   readonly #timers = new Set<NodeJS.Timeout>();
   #isWaking = false;
 
@@ -48,7 +48,7 @@ export class DrainScheduler {
     this.#ports = ports;
     this.#holds = new LaneHolds(ports, {
       isRunning: (lane) => this.#isRunning(lane),
-      hasSettingsHold: (agentId) => (this.#settingsHolds.get(agentId) ?? 0) > 0,
+      isHeld: (agentId, reason) => [...this.#agentHolds].some((hold) => hold.agentId === agentId && hold.reason === reason),
       hasProviderTurnHold: (lane) => this.#pausedLanes.has(laneKey(lane)),
     });
     this.#slots = new TurnSlots({
@@ -77,17 +77,12 @@ export class DrainScheduler {
     }
   }
 
-  /** Nothing of the agent starts until it is released: the settings of its session are about to change. */
-  holdSessionSettings(agentId: string): () => void {
-    this.#settingsHolds.set(agentId, (this.#settingsHolds.get(agentId) ?? 0) + 1);
-    let isHeld = true;
+  /** Nothing of the agent starts until it is released. */
+  hold(agentId: string, reason: AgentHold): () => void {
+    const hold = { agentId, reason };
+    this.#agentHolds.add(hold);
     return () => {
-      if (!isHeld) return;
-      isHeld = false;
-      const left = (this.#settingsHolds.get(agentId) ?? 1) - 1;
-      if (left > 0) this.#settingsHolds.set(agentId, left);
-      else this.#settingsHolds.delete(agentId);
-      this.scheduleDrain(agentId);
+      if (this.#agentHolds.delete(hold)) this.scheduleDrain(agentId);
     };
   }
 
@@ -105,7 +100,7 @@ export class DrainScheduler {
     for (const lanes of [this.#waitingForSlot, this.#pausedLanes]) {
       for (const [key, lane] of lanes) if (lane.agentId === agentId) lanes.delete(key);
     }
-    this.#settingsHolds.delete(agentId);
+    for (const hold of this.#agentHolds) if (hold.agentId === agentId) this.#agentHolds.delete(hold);
     this.retrySlotWaiters();
   }
 

@@ -19,7 +19,7 @@ export type HoldReason =
   | 'drain-running'
   | 'space-archived'
   | 'task-queue'
-  | 'session-settings'
+  | AgentHold
   | 'active-turn'
   | 'provider-turn'
   | 'one-turn'
@@ -29,26 +29,20 @@ export type HoldReason =
   | 'hidden'
   | 'provider-route'
   | 'channel'
-  | 'profile-save'
-  | 'duplication'
   | 'compaction'
   | 'routine'
   | 'usage-limit'
   | 'provider-cli-replaced'
   | 'machine';
 
-/** Something that keeps single agents from starting work for a while. */
-export interface AgentGate {
-  mayDrain(agentId: string): boolean;
-}
+/** For as long as somebody changes something that the agent's next turn would read or write. */
+export type AgentHold = 'session-settings' | 'duplication';
 
 export interface LaneHoldPorts {
   readonly agents: Pick<TurnAgents, 'list'>;
   readonly mailbox: MailboxStore;
   readonly runtime: ConversationRuntime;
   readonly providers: TurnProviders;
-  readonly profileSaves: AgentGate;
-  readonly duplications: AgentGate;
   readonly channels: ChannelTurns;
   readonly compaction: ContextCompaction;
   readonly memoryHold: MemoryHold;
@@ -64,7 +58,7 @@ export interface LaneHoldPorts {
 /** What the scheduler itself knows of its lanes. */
 export interface LaneState {
   isRunning(lane: Lane): boolean;
-  hasSettingsHold(agentId: string): boolean;
+  isHeld(agentId: string, reason: AgentHold): boolean;
   hasProviderTurnHold(lane: Lane): boolean;
 }
 
@@ -84,13 +78,13 @@ export class LaneHolds {
   constructor(ports: LaneHoldPorts, state: LaneState) {
     this.#ports = ports;
     this.#state = state;
-    const { mailbox, profileSaves, duplications, channels, routines, taskQueues, tasks, usageLimits } = ports;
+    const { mailbox, channels, routines, taskQueues, tasks, usageLimits } = ports;
     const isOthersTurn = ({ lane }: Question) =>
       this.lanesOf(lane.agentId).some((other) => other.taskId !== lane.taskId && state.isRunning(other));
     this.#rules = [
       ['space-archived', ({ lane }) => ports.isSpaceArchived(lane.agentId)],
       ['task-queue', ({ next }) => taskQueues.admission(next()?.delivery.id ?? '') === 'held'],
-      ['session-settings', ({ lane }) => state.hasSettingsHold(lane.agentId)],
+      ['session-settings', ({ lane }) => state.isHeld(lane.agentId, 'session-settings')],
       ['active-turn', ({ lane }) => this.hasActiveTurn(lane) || mailbox.laneActive(lane.agentId, lane.taskId)],
       ['provider-turn', ({ lane }) => state.hasProviderTurnHold(lane)],
       ['one-turn', (question) => tasks.oneTurnAtATime(question.lane.agentId) && isOthersTurn(question)],
@@ -103,8 +97,7 @@ export class LaneHolds {
       ['hidden', ({ agent }) => agent?.hiddenAt !== undefined],
       ['provider-route', (question) => !this.#hasRoute(question)],
       ['channel', ({ lane }) => lane.taskId === null && !channels.mayDrain(lane.agentId)],
-      ['profile-save', ({ lane }) => !profileSaves.mayDrain(lane.agentId)],
-      ['duplication', ({ lane }) => !duplications.mayDrain(lane.agentId)],
+      ['duplication', ({ lane }) => state.isHeld(lane.agentId, 'duplication')],
       ['compaction', ({ lane }) => this.isCompacting(lane)],
       ['routine', ({ lane }) => !routines.mayDrain(lane.agentId)],
       ['usage-limit', ({ lane }) => !usageLimits.mayDrain(lane.agentId)],

@@ -5,7 +5,7 @@ import { Effect } from 'effect';
 import type { Conversations } from '../conversations/conversations.ts';
 import type { ThreadScope } from '../conversations/provider-threads.ts';
 import type { DatabaseCore } from '../database/database-core.ts';
-import { createTevuLogger, redactText } from '../logger.ts';
+import { createTevuLogger } from '../logger.ts';
 import type { MailboxStore } from '../mailbox/mailbox-store.ts';
 import type { AgentTaskTurns } from '../neighbours/agent-tasks.ts';
 import type { ContextCompaction } from '../neighbours/context-compaction.ts';
@@ -22,6 +22,7 @@ import {
   type ThreadItem,
 } from '../provider-clients/contract.ts';
 import { decodeThreadItem } from '../provider-clients/thread-items.ts';
+import { readableProviderFailure } from '../provider-runtime/failure-reports.ts';
 import { AnswerStream } from './answer-stream.ts';
 import {
   agentOf,
@@ -312,8 +313,8 @@ export class TurnLifecycle {
   }
 
   #noteError(turn: RunningTurn, { message, error, willRetry }: ProviderNotificationParams['error']): void {
-    const text = redactText(error?.message ?? message ?? '');
-    const { agentId, threadId, turnId } = turn;
+    const { agentId, client, threadId, turnId } = turn;
+    const { message: text } = readableProviderFailure(client.provider, new Error(error?.message ?? message ?? ''));
     if (text === '') return;
     if (willRetry) this.#options.hooks.emit({ type: 'turn-progress', agentId, threadId, turnId, detail: text });
     else turn.error = text;

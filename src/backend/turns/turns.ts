@@ -29,7 +29,6 @@ import type {
 import { DeliveryStart } from './delivery-start.ts';
 import { type DrainPorts, DrainScheduler } from './drain-scheduler.ts';
 import { HistoryBackfill } from './history-backfill.ts';
-import type { AgentGate } from './lane-holds.ts';
 import type { NetworkProbe, OutageMarks } from './offline-watch.ts';
 import { OrphanedDeliveries } from './orphaned-deliveries.ts';
 import { HistoryImport } from './provider-history/history-import.ts';
@@ -50,8 +49,6 @@ export interface TurnNeighbours {
   readonly tasks?: AgentTaskTurns;
   readonly taskQueues?: TaskQueues;
   readonly usageLimits?: UsageLimitGate;
-  readonly profileSaves?: AgentGate;
-  readonly duplications?: AgentGate;
 }
 
 export interface TurnsOptions extends TurnNeighbours {
@@ -75,8 +72,6 @@ export interface TurnsOptions extends TurnNeighbours {
 }
 
 const STOP_PATIENCE_MS = 2000;
-
-const openGate: AgentGate = { mayDrain: () => true };
 
 /** Everything between a waiting message and its answer. */
 export class Turns {
@@ -102,8 +97,6 @@ export class Turns {
       tasks: options.tasks ?? noTasks,
       taskQueues: options.taskQueues ?? noTaskQueues,
       usageLimits: options.usageLimits ?? noUsageLimits,
-      profileSaves: options.profileSaves ?? openGate,
-      duplications: options.duplications ?? openGate,
     };
     const shared = {
       ...options,

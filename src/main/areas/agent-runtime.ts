@@ -1,6 +1,7 @@
 /** The services between a message and its answer, and what each of them asks of the others. */
 import { Effect } from 'effect';
 import { AgentEvents } from '../../backend/agent-service/agent-events.ts';
+import { LinkRecoveries } from '../../backend/agent-service/link-recoveries.ts';
 import { AttentionRegistry } from '../../backend/attention/attention-registry.ts';
 import { type Conversations, createConversations } from '../../backend/conversations/conversations.ts';
 import { DelegationApprovals } from '../../backend/mailbox/delegation/approvals.ts';
@@ -21,6 +22,9 @@ import type { Application } from '../application.ts';
 import { sessionInstructionsFor } from './files.ts';
 
 export const buildAgentEvents = (): AgentEvents => new AgentEvents();
+
+export const buildLinkRecoveries = ({ services }: Application): LinkRecoveries =>
+  new LinkRecoveries({ agents: services.agents.store, events: services.agentEvents, mailbox: services.mailbox });
 
 export const buildMailbox = ({ services, teardown }: Application): MailboxStore => {
   const mailbox = createMailboxStore({ database: services.database, files: services.files.attachments });
@@ -45,7 +49,7 @@ export const buildConversations = ({ services, teardown }: Application): Convers
       emit: agentEvents.emit,
       emitError: agentEvents.emitError,
       queueHold: () => null,
-      linkRecoveries: () => [],
+      linkRecoveries: (agentId, threadId) => services.linkRecoveries.of(agentId, threadId),
       routines: () => noRoutines,
     },
   });
@@ -187,5 +191,6 @@ export const buildTools = ({ services }: Application): TevuToolRouter => {
       ownThreadId: (agentId) => agents.store.get(agentId)?.threadId ?? null,
       tasks: noTasks,
     },
+    visuals: { queries: conversations.queries, generated: services.generatedAttachments },
   });
 };

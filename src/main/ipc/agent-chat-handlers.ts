@@ -51,6 +51,7 @@ export const agentChatHandlers = ({ events, services }: Application) => {
       agentService.setMessagePin(change);
     }),
     setMessageReaction: ofAgent((change) => agentService.setMessageReaction(change)),
+    askSideQuestion: ofAgent((asked) => agentService.askSideQuestion(asked)),
     clearAgentContext: ofAgent((agentId) => agentService.clearAgentContext(agentId)),
   } satisfies Partial<GroupHandlers<IpcEndpoints['agent'], Page>>;
 };

@@ -1,3 +1,4 @@
+import type { PlacedAgent } from '@tevu/contracts/agent-requests';
 import type { IpcEndpoints } from '@tevu/contracts/ipc-endpoints';
 import type { Page } from '@tevu/shell/page';
 import { Effect } from 'effect';
@@ -27,6 +28,10 @@ export const agentHandlers = ({ services }: Application) => {
     agents: onlyOf(agents.store.hiddenAgents(), scope, ({ agentId }) => agentId),
   });
 
+  const shownIn =
+    (scope: ResourceScope) =>
+    ({ agent, layout }: PlacedAgent): PlacedAgent => ({ agent, layout: visibleSidebarLayout(layout, scope) });
+
   return {
     getStatus: { local: () => runtime.status(), remote: unreachable },
     getUsage: { local: () => runtime.usage.current, remote: unreachable },
@@ -39,15 +44,14 @@ export const agentHandlers = ({ services }: Application) => {
     updateAgent: ofAgent((change, scope) =>
       agentService.updateAgent(change, { assertWritable: () => scope.assertResource('agent', change.agentId) }),
     ),
-    deleteAgent: ofAgent((agentId) => agentService.deleteAgent(agentId)),
+    // The person chose it some seconds ago, and may look at another space by now.
+    deleteAgent: { local: (agentId) => agentService.deleteAgent(agentId), remote: unreachable },
     setAvatar: ofAgent(({ agentId, image }) => agents.avatars.set(agentId, image)),
     setAgentHidden: ofAgent((change, scope) => Effect.map(agentService.setAgentHidden(change), () => hiddenOf(scope))),
+    duplicateAgent: ofAgent((agentId, scope) => Effect.map(agentService.duplicateAgent(agentId, scope), shownIn(scope))),
     saveProfile: inSpace((request, scope) => {
       if (request.agentId !== undefined) scope.assertResource('agent', request.agentId);
-      return Effect.map(agentService.saveProfile(request, scope), ({ agent, layout }) => ({
-        agent,
-        layout: visibleSidebarLayout(layout, scope),
-      }));
+      return Effect.map(agentService.saveProfile(request, scope), shownIn(scope));
     }),
 
     generateProfile: inSpace((request, scope) => {

@@ -1,6 +1,7 @@
 import type { ChatWindowTarget } from '@tevu/contracts/app-records';
 import type { EndpointCaller } from '@tevu/contracts/ipc-endpoints/endpoint';
-import type { Page } from '@tevu/shell/page';
+import type { Page, PageCrash } from '@tevu/shell/page';
+import { Subscription } from '@tevu/shell/subscription';
 import { createTevuLogger } from '../../backend/logger.ts';
 
 const logger = createTevuLogger('pages');
@@ -10,6 +11,9 @@ const LOGGED_FAILURES = 50;
 /** Which pages the application has open, and as what each of them counts. */
 export class PageDirectory {
   readonly #roles = new Map<Page, readonly EndpointCaller[]>();
+  readonly #crashed = new Subscription<PageCrash>();
+  /** The process of one of them ended without being asked to. */
+  readonly onCrashed = this.#crashed.subscribe;
   readonly #ownChats = new WeakMap<Page, ChatWindowTarget>();
 
   /**
@@ -20,6 +24,7 @@ export class PageDirectory {
     this.#roles.set(page, roles);
     if (ownChat !== undefined) this.#ownChats.set(page, ownChat);
     page.onClosed(() => this.#roles.delete(page));
+    page.onCrashed((crash) => this.#crashed.tell(crash));
     let failures = 0;
     page.onException((failure) => {
       failures += 1;

@@ -4,6 +4,8 @@ import { AgentEventsProvider } from './features/conversation/agent-events-contex
 import { ConversationProvider } from './features/conversation/conversation-context.tsx';
 import { TurnsProvider } from './features/conversation/turns-context.tsx';
 import { useServers } from './features/servers/servers-context.tsx';
+import { AgentStatesProvider } from './features/sidebar/agent-states-context.tsx';
+import { SidebarProvider } from './features/sidebar/sidebar-context.tsx';
 import { AgentThreadsProvider } from './features/workspace/agent-threads-context.tsx';
 import { AgentsProvider } from './features/workspace/agents-context.tsx';
 import { NavigationProvider } from './features/workspace/navigation-context.tsx';
@@ -26,7 +28,7 @@ export const ServerScopeBoundary = (props: ParentProps) => {
  * What belongs to one server, in the order of its needs:
  *
  * AgentEvents, Spaces, Presence, DirectMessages, Agents, Channels, Providers, Turns, AgentTasks, AgentThreads, Conversation,
- * BrowserTabs, Sidebar, Projects, Navigation, ServerSelection, AgentActions
+ * AgentStates, BrowserTabs, Sidebar, Projects, Navigation, ServerSelection, AgentActions
  */
 const ScopedProviders = nestedProviders([
   AgentEventsProvider,
@@ -36,6 +38,8 @@ const ScopedProviders = nestedProviders([
   TurnsProvider,
   AgentThreadsProvider,
   ConversationProvider,
+  AgentStatesProvider,
+  SidebarProvider,
   NavigationProvider,
   AgentActionsProvider,
 ]);

@@ -46,6 +46,7 @@ import {
 } from '../message-requests.ts';
 import { decodeAccountUsage, decodeAgentStatus } from '../provider-status.ts';
 import { decodeQueuedMessageReceipt } from '../queue.ts';
+import { decodeSideQuestionResponse, parseAskSideQuestion } from '../side-questions.ts';
 import { decodeSidebarLayout, parseSidebarLayoutAction } from '../sidebar-layout.ts';
 import { decodeTurnStepDetail, parseTurnStepReference } from '../turn-steps.ts';
 import { decodeNothing, event, request } from './endpoint.ts';
@@ -59,7 +60,7 @@ export const agentEndpoints = {
   createAgent: request('scoped', 'any', { payload: parseCreateAgent, answer: decodeAgentSummary }),
   updateAgent: request('scoped', 'any', { payload: parseUpdateAgent, answer: decodeAgentSummary }),
   deleteAgent: request('scoped', 'any', { payload: parseAgentId, answer: decodeNothing }),
-  duplicateAgent: request('scoped', 'any'),
+  duplicateAgent: request('scoped', 'any', { payload: parseAgentId, answer: decodePlacedAgent }),
   saveProfile: request('scoped', 'any', { payload: parseSaveAgentProfile, answer: decodePlacedAgent }),
   generateProfile: request('scoped', 'any', { payload: parseGenerateAgentProfile, answer: decodeAgentProfileDraft }),
   setAvatar: request('scoped', 'any', { payload: parseSetAvatar, answer: decodeAgentSummary }),
@@ -70,7 +71,7 @@ export const agentEndpoints = {
   readAgentSessionSettings: request('scoped', 'any'),
   setAgentSessionSetting: request('scoped', 'any'),
   resetAgentSessionSetting: request('scoped', 'any'),
-  askSideQuestion: request('scoped', 'any'),
+  askSideQuestion: request('scoped', 'any', { payload: parseAskSideQuestion, answer: decodeSideQuestionResponse }),
   clearAgentContext: request('scoped', 'any', { payload: parseAgentId, answer: decodeNothing }),
   requestRuntimeSnapshot: request('query', 'any', { payload: decodeNothing, answer: decodeNothing }),
   sendMessage: request('scoped', 'any', { payload: parseSendMessage, answer: decodeQueuedMessageReceipt }),

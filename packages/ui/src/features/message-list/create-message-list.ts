@@ -8,8 +8,8 @@ const BEYOND = 600;
 const GUESSED_HEIGHT = 64;
 /** A reader who comes down so near to the end counts as being there. */
 const NEAR_END = 80;
-/** So near to the first row, the older ones are wanted. */
-const NEAR_START = 1200;
+/** So near to the first row or the last one, those beyond are wanted. */
+const MORE_WANTED = 1200;
 /** In milliseconds. A scroll event so long after the last wheel, touch or key is not the reader's. */
 const INPUT_LASTS = 300;
 /** A smooth scroll that would travel farther than so many views jumps instead. */
@@ -26,6 +26,8 @@ export interface MessageListOptions<Row extends object> {
   /** Oldest first. A row that stays is the same object. */
   readonly rows: Accessor<readonly Row[]>;
   readonly rowKey: (row: Row) => string;
+  /** False while newer rows are known to be missing: then nobody follows them. By default the last row is the newest. */
+  readonly endsHere?: Accessor<boolean> | undefined;
 }
 
 /** Where an element is to stand, in pixels below the top of the view. */
@@ -39,7 +41,7 @@ export const centred: Place = (element, view) => Math.max(0, (view.height - elem
  * keeps a reader at the end while text grows there, keeps the place of one who reads back, and older rows that come in above move
  * nothing. What is left to do here: which rows are drawn, and whether the reader follows what is written.
  */
-export const createMessageList = <Row extends object>({ rows, rowKey }: MessageListOptions<Row>) => {
+export const createMessageList = <Row extends object>({ rows, rowKey, endsHere = () => true }: MessageListOptions<Row>) => {
   const keys = createMemo(() => rows().map(rowKey));
   const heights = new Map<string, number>();
   const elements = new Map<string, HTMLElement>();
@@ -50,7 +52,8 @@ export const createMessageList = <Row extends object>({ rows, rowKey }: MessageL
   const [endRoom, setEndRoom] = createSignal(0);
   const [isFollowing, setFollowing] = createSignal(true);
   const [isNearEnd, setNearEnd] = createSignal(true);
-  const [isNearStart, setNearStart] = createSignal(false);
+  const [wantsOlder, setWantsOlder] = createSignal(false);
+  const [wantsNewer, setWantsNewer] = createSignal(false);
 
   let view: HTMLElement | undefined;
   let content: HTMLElement | undefined;
@@ -86,7 +89,8 @@ export const createMessageList = <Row extends object>({ rows, rowKey }: MessageL
     const end = Math.max(stretch().end, next.end);
     draw(isSelecting() && end - first <= MOST_SELECTED_ROWS ? stretchOf(first, end, allHeights()) : next);
     setNearEnd(distance <= NEAR_END);
-    setNearStart(view.scrollHeight - view.clientHeight - distance < NEAR_START);
+    setWantsOlder(view.scrollHeight - view.clientHeight - distance < MORE_WANTED);
+    setWantsNewer(!endsHere() && distance < MORE_WANTED);
   };
 
   const scrollTo = (top: number, isSmooth: boolean): void => {
@@ -101,10 +105,15 @@ export const createMessageList = <Row extends object>({ rows, rowKey }: MessageL
     const way = box.top - frame.top - place(box, frame);
     if (Math.abs(way) >= 1) scrollTo(view.scrollTop + way, isSmooth);
   };
+  /** Only at the very end the browser lets new rows push the others up. */
+  const leaveEnd = (): void => {
+    if (view?.scrollTop === 0) view.scrollTop = -1;
+  };
   /** Whatever changed its height must not have moved the reader. */
   const settle = (): void => {
     if (!view || isTravelling) return;
     if (held) put(held.element, held.place);
+    else if (!endsHere()) leaveEnd();
     else if (isFollowing() && view.scrollTop !== 0) view.scrollTop = 0;
   };
 
@@ -129,7 +138,8 @@ export const createMessageList = <Row extends object>({ rows, rowKey }: MessageL
     distance = -view.scrollTop;
     // Away from the end only a reader moves. Farther up the offset also grows with what is written below.
     const isReader = before === 0 || performance.now() - lastInput < INPUT_LASTS;
-    if (distance > before && isReader && !isTravelling) setFollowing(false);
+    if (!endsHere()) leaveEnd();
+    else if (distance > before && isReader && !isTravelling) setFollowing(false);
     else if (distance < before && distance <= NEAR_END && held === null) setFollowing(true);
     update();
   };
@@ -174,8 +184,10 @@ export const createMessageList = <Row extends object>({ rows, rowKey }: MessageL
     /** The reader sees what is written as it comes. */
     isFollowing,
     isNearEnd,
-    /** The first row is near. */
-    isNearStart,
+    /** The reader comes near to the first row. */
+    wantsOlder,
+    /** The reader comes near to the last row, which is not the newest. */
+    wantsNewer,
 
     /** Takes the element that scrolls, what it holds, and what stands in there below the last row. */
     bind: (elements: { readonly view: HTMLElement; readonly content: HTMLElement; readonly ending: HTMLElement }): void => {
@@ -197,7 +209,10 @@ export const createMessageList = <Row extends object>({ rows, rowKey }: MessageL
       });
     },
 
-    /** The element of a row, which is drawn if need be: then bring something in it into view. Null when there is no such row. */
+    /**
+     * The element of a row, which is drawn if need be: then bring something in it into view. Null when there is no such row. An
+     * effect cannot call it: what it changes is drawn after it.
+     */
     elementOf: (key: string): HTMLElement | null => {
       const index = keys().indexOf(key);
       if (index !== -1 && !elements.has(key)) {

@@ -26,8 +26,8 @@ export const MessageList = <Row extends object>(props: MessageListProps<Row>) =>
     <section ref={view} class={cx('tevu-message-list', props.class)} aria-label={props.label} tabIndex={0}>
       <div class="tevu-message-list-column">
         <div ref={content}>
-          {props.before}
-          <div style={{ height: `${props.list.stretch().above}px` }} />
+          <div class="tevu-message-list-room">{props.before}</div>
+          <div class="tevu-message-list-room" style={{ height: `${props.list.stretch().above}px` }} />
           <For each={props.list.drawnRows()}>
             {(row) => (
               <div class="virtual-chat-row" ref={(element) => props.list.bindRow(element, row)}>
@@ -35,7 +35,7 @@ export const MessageList = <Row extends object>(props: MessageListProps<Row>) =>
               </div>
             )}
           </For>
-          <div style={{ height: `${props.list.stretch().below}px` }} />
+          <div class="tevu-message-list-room" style={{ height: `${props.list.stretch().below}px` }} />
           <div ref={ending} class="tevu-message-list-ending">
             {props.after}
           </div>

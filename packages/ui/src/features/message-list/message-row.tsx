@@ -1,6 +1,6 @@
 import { ProviderLogo } from '@tevu/brand/provider-logo.tsx';
 import type { ProviderRef } from '@tevu/contracts/agents';
-import { type JSX, Show } from 'solid-js';
+import { createSignal, type JSX, Show } from 'solid-js';
 import { cx } from '../../cx.ts';
 import { SlidersHorizontalIcon } from '../../icon.tsx';
 import { useText } from '../../text.tsx';
@@ -30,8 +30,8 @@ export interface MessageRowProps {
   readonly answerMeta?: AnswerMeta | undefined;
   /** Behind the name and what the answer was made with. */
   readonly meta?: JSX.Element;
-  /** What can be done with the message: shows on hover and on focus. */
-  readonly actions?: JSX.Element;
+  /** What can be done with the message. Drawn while the pointer or the focus is in the row. */
+  readonly actions?: (() => JSX.Element) | undefined;
   /** What came of it, such as an interruption. */
   readonly note?: JSX.Element;
   readonly class?: string | undefined;
@@ -59,16 +59,24 @@ const Meta = (props: { meta: AnswerMeta }) => {
 /** One message of a chat: who said it, when, and with what. */
 export const MessageRow = (props: MessageRowProps) => {
   const { t } = useText();
+  const [isPointed, setPointed] = createSignal(false);
+  const [isFocused, setFocused] = createSignal(false);
+  const showsAuthor = () => !props.isOwn && props.showsAuthor !== false;
   return (
     <article
       class={cx('tevu-message-row', props.class)}
       style={props.style}
       data-author={props.isOwn ? 'user' : 'assistant'}
+      data-continued={props.showsAuthor === false ? '' : undefined}
       data-chat-search-message={props.messageId}
       aria-label={t('chat.row.label', { name: props.authorName })}
       tabIndex={-1}
+      onPointerEnter={() => setPointed(true)}
+      onPointerLeave={() => setPointed(false)}
+      onFocusIn={() => setFocused(true)}
+      onFocusOut={({ currentTarget, relatedTarget }) => setFocused(currentTarget.contains(relatedTarget as Node | null))}
     >
-      <Show when={!props.isOwn && props.showsAuthor !== false}>
+      <Show when={showsAuthor()}>
         <div class="tevu-message-face">{props.face}</div>
         <header class="tevu-message-head">
           <Show when={props.onOpenAuthor} fallback={<b>{props.authorName}</b>}>
@@ -85,10 +93,10 @@ export const MessageRow = (props: MessageRowProps) => {
       </Show>
       {props.children}
       <Show when={props.note}>
-        <p class="tevu-message-note">{props.note}</p>
+        <div class="tevu-message-note">{props.note}</div>
       </Show>
-      <Show when={props.actions}>
-        <div class="tevu-message-actions">{props.actions}</div>
+      <Show when={(isPointed() || isFocused()) && props.actions}>
+        {(actions) => <div class="tevu-message-actions">{actions()()}</div>}
       </Show>
     </article>
   );

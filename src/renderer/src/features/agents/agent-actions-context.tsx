@@ -1,5 +1,4 @@
 import type { AgentCreationRequest } from '@tevu/contracts/agent-requests';
-import { AgentAvatar } from '@tevu/ui/features/avatar/agent-avatar.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { toast } from '@tevu/ui/toast.tsx';
 import { createEffect, onCleanup, untrack } from 'solid-js';
@@ -8,10 +7,12 @@ import { createScopeGuard } from '../../scope-guard.ts';
 import { createSimpleContext } from '../../simple-context.tsx';
 import type { AgentProfile } from '../conversation/model/agent-profile.ts';
 import { useServers } from '../servers/servers-context.tsx';
+import { usePlatform } from '../settings/platform-context.tsx';
 import { useAgents } from '../workspace/agents-context.tsx';
 import { useNavigation } from '../workspace/navigation-context.tsx';
-import { beginDeletion, pendingDeletionsOf } from './pending-deletions.ts';
-import { offerUndo } from './undo-toast.tsx';
+import { useSpaces } from '../workspace/spaces-context.tsx';
+import { createAgentCopies } from './copies/agent-copies.ts';
+import { beginDeletion, pendingDeletionsOf, resumeDeletions } from './deletion/pending-deletions.tsx';
 
 /** What a person does with whole agents. Each command says itself how it went. */
 const agentActions = createSimpleContext({
@@ -20,21 +21,44 @@ const agentActions = createSimpleContext({
     const { t } = useText();
     const agents = useAgents();
     const navigation = useNavigation();
+    const { spaceScope } = useSpaces();
     const serverId = useServers().activeServerId()!;
     const isCurrent = createScopeGuard();
 
-    // A person who comes back to this server does not see again what they have just deleted.
+    /** Answers what puts it back; null for an agent that is in no space of this server. */
+    const takeOffScreen = (agentId: string): (() => void) | null => {
+      const place = agents.agentList().findIndex(({ id }) => id === agentId);
+      const wasOpen = agents.activeAgentId() === agentId;
+      const putBack = agents.hideAgent(agentId);
+      if (!putBack) return spaceScope()?.agents?.[agentId] === undefined ? null : () => {};
+      const neighbour = agents.agentList()[place] ?? agents.agentList().at(-1);
+      if (!neighbour) agents.openAgentSetup();
+      else if (wasOpen) navigation.selectAgent(neighbour.id);
+      return () => {
+        putBack();
+        if (wasOpen && isCurrent() && agents.agentOf(agentId)) navigation.selectAgent(agentId);
+      };
+    };
+    // A person who comes back to this server or space does not see again what they have just deleted.
     createEffect(() => {
       if (!agents.agentListSettled()) return;
       for (const deletion of pendingDeletionsOf(serverId)) {
-        deletion.restore = untrack(() => agents.hideAgent(deletion.agentId)) ?? deletion.restore;
+        deletion.restore = untrack(() => agents.hideAgent(deletion.agent.id)) ?? deletion.restore;
       }
     });
     onCleanup(() => {
       for (const deletion of pendingDeletionsOf(serverId)) deletion.restore = null;
     });
+    let mayResume = usePlatform().chatWindow === null;
+    createEffect(() => {
+      if (!mayResume || !agents.agentListSettled()) return;
+      mayResume = false;
+      void resumeDeletions(serverId, takeOffScreen);
+    });
 
     return {
+      ...createAgentCopies(),
+
       /** Makes an agent without opening its chat. A failure is the caller's to show. */
       createAgentInPlace: async (request: AgentCreationRequest): Promise<AgentProfile | undefined> => {
         const summary = await agentsPort().agent.createAgent(request, serverId);
@@ -46,31 +70,10 @@ const agentActions = createSimpleContext({
       /** Takes the agent off the screen at once. It is deleted when nobody took that back. Ask before. */
       deleteAgent: (agentId: string): void => {
         const agent = agents.agentOf(agentId);
-        if (!agent) return;
-        const { avatarHue, avatarSeed, avatarUrl, name, title } = agent;
-        const wasOpen = agents.activeAgentId() === agentId;
-        const place = agents.agentList().indexOf(agent);
-        const restore = agents.hideAgent(agentId);
-        if (!restore) return;
-        const neighbour = agents.agentList()[place] ?? agents.agentList().at(-1);
-        if (wasOpen && neighbour) navigation.selectAgent(neighbour.id);
-        if (!neighbour) agents.openAgentSetup();
-
-        const deletion = beginDeletion(serverId, agentId, restore);
-        offerUndo({
-          title: t('agent.deleteUndo.title', { name }),
-          description: title,
-          icon: <AgentAvatar agent={{ avatarHue, avatarSeed, avatarUrl }} motion="idle" />,
-          undo: () => {
-            deletion.takeBack();
-            if (wasOpen && isCurrent()) navigation.selectAgent(agentId);
-          },
-          carryOut: () => {
-            deletion.carryOut().catch((error: unknown) => {
-              toast.error(t('agent.error.deleteFailed', { name }), { error, fallback: t('agent.error.hiddenFailed') });
-            });
-          },
-        });
+        const restore = takeOffScreen(agentId);
+        if (!agent || !restore) return;
+        const { id, name, title, avatarSeed, avatarHue, avatarUrl } = agent;
+        void beginDeletion({ serverId, agent: { id, name, title, avatarSeed, avatarHue, avatarUrl } }, restore);
       },
 
       /** Moves the agent to the hidden ones, or back to the others. */

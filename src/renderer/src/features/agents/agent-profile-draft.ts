@@ -80,12 +80,12 @@ export const changedDraftFields = (previous: AgentDraft, next: AgentDraft): Lock
 const comparable = (name: string): string => name.trim().toLocaleLowerCase();
 
 /** The name, or with the first free number behind it: "Atlas 2". It never grows past what a name may have. */
-export const uniqueName = (name: string, takenNames: readonly string[]): string => {
+export const uniqueName = (name: string, takenNames: readonly string[], limit: number = INPUT_LIMITS.agentName): string => {
   const taken = new Set(takenNames.map(comparable));
   if (!taken.has(comparable(name))) return name;
   for (let number = 2; ; number += 1) {
     const ending = ` ${number}`;
-    const candidate = cutText(name, INPUT_LIMITS.agentName - ending.length).trimEnd() + ending;
+    const candidate = cutText(name, limit - ending.length).trimEnd() + ending;
     if (!taken.has(comparable(candidate))) return candidate;
   }
 };

@@ -3,17 +3,18 @@ import { ErrorReference } from '@tevu/ui/error-reference.tsx';
 import { AgentAvatar, type AvatarMood } from '@tevu/ui/features/avatar/agent-avatar.tsx';
 import { Field } from '@tevu/ui/field.tsx';
 import { useText } from '@tevu/ui/text.tsx';
-import { Match, Show, Switch } from 'solid-js';
+import { createEffect, Match, onCleanup, Show, Switch } from 'solid-js';
 import { providersPort } from '../../ports.ts';
+import { useSidebar } from '../sidebar/sidebar-context.tsx';
 import { useAgents } from '../workspace/agents-context.tsx';
 import { keptEffort } from './picker/picker-models.ts';
 import { ProviderModelPicker } from './picker/provider-model-picker.tsx';
+import { needsSignIn, offeredPrograms, programName } from './programs/program-guide.ts';
 import { AgentPrograms } from './programs/agent-programs.tsx';
 import { AgentDraftingOutline } from './setup/agent-drafting-outline.tsx';
 import { createAgentMaking } from './setup/agent-making.ts';
 import { AgentPromptStep } from './setup/agent-prompt-step.tsx';
 import { FirstAgentSetup } from './setup/first-agent-setup.tsx';
-import { createSidebarSections } from './setup/sidebar-sections.ts';
 import './workspace-agent-setup.css';
 
 /** The sheet on which an agent is made. */
@@ -21,7 +22,9 @@ export const WorkspaceAgentSetup = () => {
   const { t, errorDetails } = useText();
   const agents = useAgents();
   const making = createAgentMaking(agents.agentSetup()?.sectionId ?? null);
-  const sections = createSidebarSections();
+  const { sidebarLayout } = useSidebar();
+  createEffect(() => agents.setAgentBeingMade(making.draft()));
+  onCleanup(() => agents.setAgentBeingMade(null));
   const isFirst = () => agents.agentListSettled() && agents.agentList().length === 0;
   /** Nobody could answer, and nothing is on its way that would change that. */
   const isWithoutModel = () =>
@@ -33,13 +36,19 @@ export const WorkspaceAgentSetup = () => {
   const heading = (): string => {
     if (making.step() === 'drafting') return t('agent.prompt.drafting');
     if (making.step() === 'review') return making.draft().name.trim() || making.fallbackName;
-    if (isWithoutModel()) return t('agent.programs.title');
+    if (isWithoutModel()) {
+      const [program] = offeredPrograms(agents.agentStatus());
+      return program && needsSignIn(program)
+        ? t('agent.programs.signIn', { name: programName(program) })
+        : t('agent.programs.missing');
+    }
     return t(isFirst() ? 'agent.setup.firstTitle' : 'agent.setup.title');
   };
   const lead = (): string => {
     if (making.step() === 'drafting') return making.prompt();
     if (making.step() === 'review') return t('agent.setup.reviewLead');
-    return t(isWithoutModel() ? 'agent.programs.body' : 'agent.setup.lead');
+    if (!isWithoutModel()) return t('agent.setup.lead');
+    return t(offeredPrograms(agents.agentStatus()).some(needsSignIn) ? 'agent.programs.signInLead' : 'agent.programs.missingLead');
   };
   const mood = (): AvatarMood => {
     if (making.step() === 'drafting' || making.isRedrafting()) return 'working';
@@ -92,13 +101,13 @@ export const WorkspaceAgentSetup = () => {
           <AgentDraftingOutline onCancel={making.goBack} />
         </Match>
         <Match when={making.step() === 'review'}>
-          <FirstAgentSetup making={making} sections={sections()} modelPicker={modelPicker()} />
+          <FirstAgentSetup making={making} sections={sidebarLayout().sections} modelPicker={modelPicker()} />
         </Match>
         <Match when={isWithoutModel()}>
           <AgentPrograms status={agents.agentStatus()} />
         </Match>
         <Match when={true}>
-          <AgentPromptStep making={making} sections={sections()} modelPicker={modelPicker()} />
+          <AgentPromptStep making={making} sections={sidebarLayout().sections} modelPicker={modelPicker()} />
         </Match>
       </Switch>
     </div>

@@ -2,6 +2,7 @@ import type { AttachmentImportEvent } from '@tevu/contracts/attachment-imports';
 import type { AttachmentSummary } from '@tevu/contracts/ipc-attachments';
 import { createSignal, onCleanup } from 'solid-js';
 import { conversationPort } from '../../ports.ts';
+import { createImportSounds } from './attachment-import-sounds.ts';
 import type { ChatTarget } from './draft.ts';
 import { chatKey } from './storage/composer-storage.ts';
 
@@ -30,6 +31,7 @@ interface Import {
  */
 export const createAttachmentIntake = ({ chatNear, onAttached, onFailure }: IntakeOptions): AttachmentIntake => {
   const [imports, setImports] = createSignal<ReadonlyMap<string, Import>>(new Map());
+  const sounds = createImportSounds();
   let place: Element | null = null;
   let asked: Import | null = null;
 
@@ -39,12 +41,15 @@ export const createAttachmentIntake = ({ chatNear, onAttached, onFailure }: Inta
       const target = chatNear(place);
       const begun = asked ?? (target && { target });
       asked = null;
-      if (begun) setImports((running) => new Map([...running, [requestId, begun]]));
+      if (!begun) return;
+      setImports((running) => new Map([...running, [requestId, begun]]));
+      sounds.started(requestId);
       return;
     }
     const ended = imports().get(requestId);
     if (!ended) return;
     setImports((running) => new Map([...running].filter(([id]) => id !== requestId)));
+    sounds.finished(requestId, event.type === 'completed' ? 'success' : 'error');
     if (event.type === 'completed') {
       if (ended.answer) ended.answer.resolve(event.attachments);
       else onAttached(ended.target, event.attachments);

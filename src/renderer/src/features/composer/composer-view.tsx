@@ -34,6 +34,8 @@ export interface ComposerViewProps {
   readonly reply?: ComposerReply | null | undefined;
   /** Nothing can be written now. */
   readonly isDisabled?: boolean;
+  /** Nobody could take the message now. It can still be written. */
+  readonly isBlocked?: boolean;
   /** The host has not answered yet: everything stays as it is. */
   readonly isBusy?: boolean;
   readonly isImporting?: boolean;
@@ -81,7 +83,7 @@ export const ComposerView = (props: ComposerViewProps) => {
     return t(props.isSaving ? 'composer.send.saveQueued' : 'composer.send.message');
   };
   const send = (): void => {
-    if (!isEmpty() && !isStill() && !props.isImporting) props.onSend();
+    if (!isEmpty() && !isStill() && !props.isBlocked && !props.isImporting) props.onSend();
   };
 
   return (
@@ -191,7 +193,7 @@ export const ComposerView = (props: ComposerViewProps) => {
               shortcut={isStopping() ? undefined : sendShortcutHint(props.sendShortcut)}
               ariaShortcut={isStopping() ? undefined : sendShortcutAriaKey(props.sendShortcut)}
               isStopping={isStopping()}
-              isEmpty={isEmpty()}
+              isEmpty={isEmpty() || props.isBlocked || props.isImporting}
               isBusy={props.isBusy}
               onClick={() => {
                 if (isStopping()) props.onStop?.();

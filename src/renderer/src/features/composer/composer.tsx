@@ -1,8 +1,9 @@
 import { type AttachmentSupport, attachmentPickerExtensions } from '@tevu/contracts/ipc-attachments';
+import type { AgentPhase } from '@tevu/contracts/provider-status';
 import { useMessageScope } from '@tevu/ui/features/message-text/message-scope.tsx';
 import { useText } from '@tevu/ui/text.tsx';
-import { createMemo, createSignal, Show } from 'solid-js';
-import { conversationPort } from '../../ports.ts';
+import { createMemo, createSignal, onMount, Show } from 'solid-js';
+import { conversationPort, providersPort } from '../../ports.ts';
 import { ProviderModelPicker } from '../agents/picker/provider-model-picker.tsx';
 import { useConversation } from '../conversation/conversation-context.tsx';
 import type { AgentProfile } from '../conversation/model/agent-profile.ts';
@@ -12,14 +13,16 @@ import { serverSupportsCapability } from '../servers/server-capabilities.ts';
 import { useServers } from '../servers/servers-context.tsx';
 import { useSettings } from '../settings/settings-context.tsx';
 import { useAgents } from '../workspace/agents-context.tsx';
+import { ChatNotices } from './chat-notices.tsx';
 import './composer.css';
-import { ComposerNotices } from './composer-notices.tsx';
 import { type ComposerReply, ComposerView } from './composer-view.tsx';
 import { useComposers } from './composers-context.tsx';
 import { contextUsageOf } from './context-usage/context-usage.ts';
 import { ContextUsageMeter } from './context-usage/context-usage-meter.tsx';
+import { keepToastsAbove } from './dock/toast-space.ts';
 import type { ChatTarget } from './draft.ts';
 import type { ComposerEditorHandle } from './editor/composer-editor.tsx';
+import { ComposerNoticeLive } from './notices/notice-live.tsx';
 import { QueuePanel } from './queue/queue-panel.tsx';
 
 /** Which files a host takes, as it tells in its capabilities. */
@@ -31,6 +34,8 @@ const SUPPORT: Readonly<Record<keyof AttachmentSupport, string>> = {
   svg: 'svg-attachments',
   anyFile: 'any-file-attachments',
 };
+
+const UNREADY: readonly AgentPhase[] = ['blocked', 'stopped'];
 
 const AgentComposer = (props: { agent: AgentProfile }) => {
   const { t } = useText();
@@ -44,6 +49,7 @@ const AgentComposer = (props: { agent: AgentProfile }) => {
   const target: ChatTarget = { serverId: activeServerId()!, agentId: props.agent.id };
   const draft = () => composers.draftOf(target);
   let wrap!: HTMLDivElement;
+  let openModels = (): void => {};
 
   // What the agent does.
   const isWorking = (): boolean => turns.activeTurns[target.agentId] !== undefined;
@@ -63,13 +69,15 @@ const AgentComposer = (props: { agent: AgentProfile }) => {
       attachments: message?.attachments,
     };
   });
+  /** Nobody could take a message. A program that is only starting finds it waiting. */
+  const isUnready = (): boolean => UNREADY.includes(agentStatus()?.phase ?? 'ready');
+  const isOutdated = (): boolean =>
+    agentStatus()?.providers?.some(({ id, state }) => id === props.agent.provider && state === 'outdated') === true;
   const placeholder = (): string => {
     const server = activeServer();
-    const isReady = agentStatus()?.phase === 'ready' || agentStatus() === null;
-    if (server?.kind === 'remote' && server.state !== 'online') return t('composer.placeholder.noConnection');
-    if (!isReady && agentStatus()?.phase === 'blocked') {
-      return t(server?.kind === 'remote' ? 'composer.placeholder.hostSetup' : 'composer.placeholder.cliSetup');
-    }
+    if (isUnready() && server?.kind !== 'remote') return t('composer.placeholder.cliSetup');
+    if (isUnready())
+      return t(server?.state === 'online' ? 'composer.placeholder.hostSetup' : 'composer.placeholder.noConnection');
     return draft().replyToMessageId === null
       ? t('composer.placeholder.message', { name: props.agent.name })
       : t('composer.placeholder.reply');
@@ -105,13 +113,16 @@ const AgentComposer = (props: { agent: AgentProfile }) => {
     composers.submit(target, isForQueue());
   };
 
+  onMount(() => keepToastsAbove(wrap));
   const open = (handle: ComposerEditorHandle): void => {
     composers.open.add({ element: wrap, target, focus: handle.focus, insertText: handle.insertText });
   };
 
   return (
     <div class="composer-wrap" ref={wrap}>
-      <ComposerNotices target={target} />
+      <ComposerNoticeLive>
+        <ChatNotices target={target} onChooseModel={() => openModels()} />
+      </ComposerNoticeLive>
       <QueuePanel target={target} />
       <ComposerView
         draft={draft()}
@@ -128,6 +139,7 @@ const AgentComposer = (props: { agent: AgentProfile }) => {
         sendShortcut={generalSettings().sendShortcut}
         reply={reply()}
         isDisabled={!composers.areLoaded()}
+        isBlocked={(isUnready() || isOutdated()) && composers.queueEditOf(target) === null}
         isBusy={composers.queueEditOf(target)?.isSaving === true}
         isImporting={composers.isImporting(target)}
         isSaving={composers.queueEditOf(target)?.isLost === false}
@@ -143,6 +155,9 @@ const AgentComposer = (props: { agent: AgentProfile }) => {
         start={
           <ProviderModelPicker
             look="chip"
+            opener={(open) => {
+              openModels = open;
+            }}
             above={() => wrap.querySelector('.composer-dock') ?? undefined}
             provider={props.agent.provider}
             model={props.agent.model}
@@ -155,6 +170,7 @@ const AgentComposer = (props: { agent: AgentProfile }) => {
               change({ model, provider, providerAccountId: providerAccountId ?? null })
             }
             onReasoningEffortChange={(reasoningEffort) => change({ reasoningEffort })}
+            onConnectProvider={(provider) => providersPort().connectProvider(provider)}
             onFastModeChange={(fastMode) => change({ fastMode })}
           />
         }

@@ -1,4 +1,5 @@
 import { INPUT_LIMITS } from '@tevu/contracts/input-limits';
+import type { AttachmentSummary } from '@tevu/contracts/ipc-attachments';
 import { attachmentReferenceIds, serializeAttachmentReference, serializeChatTagReference } from '@tevu/contracts/message-markers';
 import { LOCAL_SERVER_ID } from '@tevu/contracts/servers';
 import type { MessageKey } from '@tevu/i18n/messages/en/index';
@@ -10,6 +11,7 @@ import { createSimpleContext } from '../../simple-context.tsx';
 import { useUiErrors } from '../conversation/ui-errors-context.tsx';
 import { serverSupportsCapability } from '../servers/server-capabilities.ts';
 import { useServers } from '../servers/servers-context.tsx';
+import { usesTouchLayout } from '../settings/platform-context.tsx';
 import { createAttachmentIntake } from './attachment-intake.ts';
 import type { Composers } from './composers.ts';
 import { type ChatTarget, EMPTY_DRAFT, isEmptyDraft } from './draft.ts';
@@ -27,13 +29,18 @@ const composers = createSimpleContext({
   init: (): Composers => {
     const { t } = useText();
     const { servers } = useServers();
-    const { appendUiError } = useUiErrors();
+    const { appendUiError, clearUiErrors } = useUiErrors();
     const fail = ({ agentId, serverId }: ChatTarget, failure: unknown, fallback: MessageKey): void =>
       appendUiError(agentId, failure, t(fallback), serverId);
 
     const storage = openComposerStorage();
     onCleanup(storage.close);
     const open = new OpenComposers();
+    const returnFocus = (): void => {
+      if (!usesTouchLayout()) open.returnFocus();
+    };
+    addEventListener('focus', returnFocus);
+    onCleanup(() => removeEventListener('focus', returnFocus));
     const drafts = createDrafts(storage, (target, failure) => fail(target, failure, 'composer.error.keepDraft'));
     const { changeDraft } = drafts;
     const draftOf: Composers['draftOf'] = (target) => drafts.chatOf(target).draft;
@@ -47,17 +54,27 @@ const composers = createSimpleContext({
     };
     const queueEdits = createQueueEdits({ drafts, onFailure: fail, discard });
 
+    const attachmentLimit = (): string => t('composer.error.attachmentLimit', { limit: INPUT_LIMITS.attachments });
+    /** Files that come while an edit is being saved belong to what is written next. */
+    const changeOpenDraft: Composers['changeDraft'] = (target, change) =>
+      drafts.changeChat(target, (chat) =>
+        chat.edit?.isSaving
+          ? { ...chat, edit: { ...chat.edit, backup: change(chat.edit.backup) } }
+          : { ...chat, draft: change(chat.draft) },
+      );
     const attach: Composers['attach'] = (target, attachments) => {
-      const room = INPUT_LIMITS.attachments - draftOf(target).attachments.length;
-      const taken = attachments.slice(0, room);
+      let taken: readonly AttachmentSummary[] = [];
+      changeOpenDraft(target, (draft) => {
+        taken = attachments.slice(0, Math.max(0, INPUT_LIMITS.attachments - draft.attachments.length));
+        return { ...draft, attachments: [...draft.attachments, ...taken] };
+      });
       if (taken.length < attachments.length) {
-        toast.error(t('composer.error.attachmentLimit', { limit: INPUT_LIMITS.attachments }));
+        toast.error(attachmentLimit());
         discard(
           target,
           attachments.slice(taken.length).map(({ id }) => id),
         );
       }
-      changeDraft(target, (draft) => ({ ...draft, attachments: [...draft.attachments, ...taken] }));
       return taken;
     };
     const intake = createAttachmentIntake({
@@ -66,7 +83,8 @@ const composers = createSimpleContext({
         const namesFiles = attachmentReferenceIds(draftOf(target).text).size > 0;
         const references = attach(target, attachments).map(({ id, name }) => serializeAttachmentReference(name, id));
         // Files above the field read as coming first. Where the text names others, the new ones follow them.
-        if (namesFiles && references.length > 0) open.of(target)?.insertText(references.join(' '), 'end');
+        const isStill = drafts.chatOf(target).edit?.isSaving === true;
+        if (namesFiles && !isStill && references.length > 0) open.of(target)?.insertText(references.join(' '), 'end');
       },
       onFailure: (target, message) => fail(target, new Error(message), 'composer.error.keepAttachments'),
     });
@@ -125,13 +143,17 @@ const composers = createSimpleContext({
       },
 
       isImporting: (target) => intake.importsOf(target) > 0,
-      importFiles: intake.importFiles,
+      importFiles: async (target, files) => {
+        if (files.length + draftOf(target).attachments.length > INPUT_LIMITS.attachments) throw new Error(attachmentLimit());
+        return intake.importFiles(target, files);
+      },
       attach,
       discard,
 
       submit: (target, isForQueue) => {
         const { draft, edit } = drafts.chatOf(target);
         if (isEmptyDraft(draft) || intake.importsOf(target) > 0 || edit?.isSaving) return;
+        clearUiErrors(target.agentId, target.serverId);
         if (edit && !edit.isLost) return void queueEdits.save(target);
         // The files of a message that has started went with it.
         const attachments = draft.attachments.filter(({ id }) => !edit?.originalAttachmentIds.includes(id));

@@ -1,5 +1,6 @@
 import { onCleanup } from 'solid-js';
 import type { ChatTarget } from './draft.ts';
+import { takesFocusBack } from './focus-return.ts';
 import { chatKey } from './storage/composer-storage.ts';
 
 /** A composer on the screen. */
@@ -16,11 +17,19 @@ export class OpenComposers {
   readonly #open = new Set<OpenComposer>();
   /** The chat whose composer takes the focus as soon as it is there. */
   #awaited: string | null = null;
+  /** The one in which the person wrote last. */
+  #last: OpenComposer | null = null;
 
   /** Until the calling scope ends. */
   add(composer: OpenComposer): void {
     this.#open.add(composer);
-    onCleanup(() => this.#open.delete(composer));
+    composer.element.addEventListener('focusin', () => {
+      this.#last = composer;
+    });
+    onCleanup(() => {
+      this.#open.delete(composer);
+      if (this.#last === composer) this.#last = null;
+    });
     if (this.#awaited !== chatKey(composer.target)) return;
     this.#awaited = null;
     composer.focus();
@@ -35,6 +44,13 @@ export class OpenComposers {
     const composer = this.of(target);
     if (composer) composer.focus();
     else this.#awaited = chatKey(target);
+  }
+
+  /** The window became active: writing goes on where it was, or in the only place there is. */
+  returnFocus(): void {
+    const composer = this.#last ?? (this.#open.size === 1 ? [...this.#open][0] : undefined);
+    const field = composer?.element.querySelector<HTMLElement>('[role="textbox"]');
+    if (composer && field && takesFocusBack(field)) composer.focus();
   }
 
   /** The one that shares the smallest part of the page with a place: the composer of the pane on which a file was dropped. */

@@ -17,6 +17,7 @@ import { createFrameTask } from './model/frame-task.ts';
 import { isOwnThread, threadKey } from './model/keys.ts';
 import { mergeLinkRecoveries } from './model/link-recoveries.ts';
 import { LiveChat } from './model/live-chat.ts';
+import { toAgentMessage } from './model/message-projection.ts';
 import { newestReadable } from './model/read-state.ts';
 import { createKeyedStore, plainRecord } from './model/stored-record.ts';
 import { useTurns } from './turns-context.tsx';
@@ -242,7 +243,7 @@ const conversation = createSimpleContext({
           query,
           limit: SEARCH_RESULTS,
         });
-        return { messageIds: results.map(({ message }) => message.id), total };
+        return { messages: results.map(({ message }) => toAgentMessage(message)), total };
       },
     };
   },

@@ -69,11 +69,11 @@ export interface Conversations {
   /** Null: up to the newest message. */
   readonly markAgentMessagesRead: (agentId: string, throughMessageId: string | null) => Promise<void>;
   readonly markAllAgentMessagesRead: () => Promise<void>;
-  /** At most 100 message ids, best first. */
+  /** At most 100 messages, the newest first. */
   readonly searchAgentMessages: (
     agentId: string,
     query: string,
-  ) => Promise<{ readonly messageIds: readonly string[]; readonly total: number }>;
+  ) => Promise<{ readonly messages: readonly AgentMessage[]; readonly total: number }>;
   /** Outages that ended, by `threadKey(agentId, threadId)`. */
   readonly linkRecoveries: ByKey<readonly LinkRecoveryEvent[]>;
 }

@@ -1,5 +1,6 @@
 import type { DelegationTree } from '@tevu/contracts/delegation-tree';
 import type { RuntimeApproval } from '@tevu/contracts/runtime-snapshot';
+import { messageWithoutReference } from '@tevu/contracts/user-errors';
 import { useText } from '@tevu/ui/text.tsx';
 import { toast } from '@tevu/ui/toast.tsx';
 import { createEffect, createSignal, untrack } from 'solid-js';
@@ -36,7 +37,7 @@ const fromSnapshot = ({ truncated, ...approval }: RuntimeApproval): PendingAppro
 const turns = createSimpleContext({
   name: 'Turns',
   init: (): Turns => {
-    const { t } = useText();
+    const { t, errorMessage } = useText();
     const { appendUiError } = useUiErrors();
     const { onAgentEvent, onReconnected } = useAgentEvents();
     const { agentList, agentOf } = useAgents();
@@ -123,6 +124,13 @@ const turns = createSimpleContext({
     onAgentEvent('browser-takeover-resolved', ({ requestId }) => prompts.remove(requestId));
     onAgentEvent('geolocation-requested', ({ request }) => geolocationRequests.put(request));
     onAgentEvent('geolocation-resolved', ({ requestId }) => geolocationRequests.remove(requestId));
+
+    onAgentEvent('error', ({ agentId, message, provider, model }) => {
+      // The host has made the words of agent programs fit to be read.
+      const words = messageWithoutReference(message).trim() || t('composer.error.failed');
+      if (agentId === undefined) toast.error(errorMessage(message, words));
+      else appendUiError(agentId, message, words, serverId, provider ? { provider, model } : null);
+    });
 
     // Everything at once.
 

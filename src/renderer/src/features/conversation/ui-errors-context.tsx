@@ -1,12 +1,22 @@
+import { errorMessage } from '@tevu/contracts/user-errors';
 import { currentText } from '@tevu/ui/text.tsx';
 import { createStore, reconcile } from 'solid-js/store';
 import { createSimpleContext } from '../../simple-context.tsx';
 import { agentConversationKey } from './model/keys.ts';
 
+export interface FailedRun {
+  readonly provider: string;
+  readonly model?: string | undefined;
+}
+
 /** A failure that a person must see in the chat of the agent that it is about. */
 export interface UiError {
   readonly id: number;
   readonly message: string;
+  /** The failure's own words: English, where they are ours. */
+  readonly original: string;
+  /** What the agent ran on as it failed. */
+  readonly run: FailedRun | null;
   /** What a person can quote to the developers. */
   readonly reference: string | null;
 }
@@ -24,12 +34,28 @@ const uiErrors = createSimpleContext({
     return {
       /** Oldest first. */
       errorsOf: (agentId: string, serverId: string): readonly UiError[] => errors[agentConversationKey(serverId, agentId)] ?? [],
-      appendUiError: (agentId: string, failure: unknown, fallback: string, serverId: string): void => {
+      appendUiError: (
+        agentId: string,
+        failure: unknown,
+        fallback: string,
+        serverId: string,
+        run: FailedRun | null = null,
+      ): void => {
         const key = agentConversationKey(serverId, agentId);
         const { message, reference } = currentText().errorDetails(failure, fallback);
         lastId += 1;
         const others = (errors[key] ?? []).filter((error) => error.message !== message);
-        replace(key, [...others, { id: lastId, message, reference: reference ?? null }].slice(-KEPT));
+        replace(
+          key,
+          [...others, { id: lastId, message, original: errorMessage(failure, ''), run, reference: reference ?? null }].slice(
+            -KEPT,
+          ),
+        );
+      },
+      /** The person went on. */
+      clearUiErrors: (agentId: string, serverId: string): void => {
+        const key = agentConversationKey(serverId, agentId);
+        if (errors[key]?.length) replace(key, []);
       },
       dismissUiError: (agentId: string, serverId: string, id: number): void => {
         const key = agentConversationKey(serverId, agentId);

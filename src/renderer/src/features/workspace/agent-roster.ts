@@ -33,14 +33,15 @@ export const createAgentRoster = () => {
       const record = recordOf(summary);
       if (!find(summary.id)) setAgents((others) => [...others, record]);
     },
-    hide: (agentId: string): (() => void) | null => {
+    /** Answers what puts the agent back, if the roster still is that of its space. */
+    hide: (agentId: string): ((isHere: boolean) => void) | null => {
       const agent = find(agentId);
       if (!agent) return null;
       const place = agents().indexOf(agent);
       hidden.add(agentId);
       setAgents((others) => others.filter((other) => other !== agent));
-      return () => {
-        if (!hidden.delete(agentId) || find(agentId)) return;
+      return (isHere) => {
+        if (!hidden.delete(agentId) || !isHere || find(agentId)) return;
         setAgents((others) => others.toSpliced(place, 0, agent));
       };
     },

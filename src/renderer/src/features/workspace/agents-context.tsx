@@ -29,6 +29,9 @@ export interface AgentSetup {
   readonly sectionId: string | null;
 }
 
+/** What is known of an agent before it is there. */
+export interface AgentBeingMade extends Pick<AgentSummary, 'avatarHue' | 'avatarSeed' | 'name'> {}
+
 /** The agents of the shown space, which of them is open, and what they can run on. */
 const agents = createSimpleContext({
   name: 'Agents',
@@ -49,6 +52,7 @@ const agents = createSimpleContext({
     const [agentListUnreachable, setUnreachable] = createSignal(false);
     const [agentSetup, setAgentSetup] = createSignal<AgentSetup | null>(null);
     const [creatingAgent, setCreatingAgent] = createSignal(false);
+    const [agentBeingMade, setAgentBeingMade] = createSignal<AgentBeingMade | null>(null);
 
     createEffect(on(spaces.spaceRevision, () => creatingAgent() || setAgentSetup(null), { defer: true }));
     const openAgentSetup = ({ sectionId = null }: Partial<AgentSetup> = {}): void => {
@@ -166,7 +170,10 @@ const agents = createSimpleContext({
       /** An agent that an answer brought: a new one, or its newest record. */
       takeAgent: (summary: AgentSummary): void => agentRead.takes(() => roster.take(summary)),
       /** For a deletion that can be undone: the answer puts the agent back in its place. Null for an unknown agent. */
-      hideAgent: roster.hide,
+      hideAgent: (agentId: string): (() => void) | null => {
+        const putBack = roster.hide(agentId);
+        return putBack && (() => putBack(spaces.inSpace('agent', agentId)));
+      },
 
       userHiddenAgents,
       userHiddenAgentIds,
@@ -202,6 +209,9 @@ const agents = createSimpleContext({
       /** The new agent is on its way: nothing else can be opened meanwhile. */
       creatingAgent,
       setCreatingAgent,
+      /** As far as the person has got with it; null while no agent is being made. */
+      agentBeingMade,
+      setAgentBeingMade,
     };
   },
 });

@@ -3,6 +3,7 @@ import { createEffect, createMemo, createSignal, on, onCleanup, onMount } from '
 import { appPort, conversationPort } from '../../ports.ts';
 import { createScopeGuard } from '../../scope-guard.ts';
 import { createSimpleContext } from '../../simple-context.tsx';
+import { useComposers } from '../composer/composers-context.tsx';
 import { useConversation } from '../conversation/conversation-context.tsx';
 import type { AgentMessage } from '../conversation/model/agent-message.ts';
 import { toAgentMessage } from '../conversation/model/message-projection.ts';
@@ -47,6 +48,7 @@ const navigation = createSimpleContext({
     const agents = useAgents();
     const threads = useAgentThreads();
     const conversation = useConversation();
+    const { focusComposer } = useComposers();
     const serverId = useServers().activeServerId()!;
     const isCurrent = createScopeGuard();
 
@@ -66,6 +68,7 @@ const navigation = createSimpleContext({
       agents.closeAgentSetup();
       setDrawerOpen(false);
       agents.setActiveAgentId(agentId);
+      focusComposer({ serverId, agentId });
       conversation.clearRecentReply(agentId);
       conversation.requestConversationRead(agentId, true);
       return true;

@@ -1,64 +1,21 @@
-import { useText } from '@tevu/ui/text.tsx';
-import { createEffect, createMemo, Match, on, onCleanup, onMount, Show, Switch } from 'solid-js';
+import { createEffect, on, onCleanup, onMount, Show } from 'solid-js';
 import { ServerScope } from '../../server-scope.tsx';
 import { ZoneBoundary } from '../../zone-boundary.tsx';
-import { WorkspaceAgentSetup } from '../agents/workspace-agent-setup.tsx';
 import { ServersLoadNotice } from '../servers/server-load-notices.tsx';
 import { WorkspaceServerRail } from '../servers/server-rail.tsx';
 import { useServers } from '../servers/servers-context.tsx';
 import { usePlatform } from '../settings/platform-context.tsx';
-import { useAgents } from './agents-context.tsx';
 import { installFrameScrollGuard } from './frame-scroll-guard.ts';
 import { useLayout } from './layout-context.tsx';
 import { WorkspaceLeftPanelResizer } from './left-panel-resizer.tsx';
-import { SplitArea } from './panes/split-area.tsx';
 import { WorkspacePageRail } from './rail/page-rail.tsx';
 import { WorkspaceSidebar } from './sidebar/workspace-sidebar.tsx';
-import { SpacesEmpty } from './spaces/spaces-empty.tsx';
-import { useSpaces } from './spaces-context.tsx';
+import { WorkspaceMiddle } from './workspace-middle.tsx';
 import './workspace-shell.css';
-
-/** The sheet while no chat is open. In a small window the chats themselves come into view. */
-const NoChat = () => {
-  const { t } = useText();
-  const { setDrawerOpen } = useLayout();
-  onMount(() => setDrawerOpen(true));
-  return (
-    <main class="sheet sheet-hint">
-      <p>{t('settings.agentSelect.placeholder')}</p>
-    </main>
-  );
-};
-
-/** What lies on the desk. */
-const WorkspaceMiddle = () => {
-  const { chatWindow } = usePlatform();
-  const { hostSpaces } = useSpaces();
-  const { agentListSettled, agentSetup, panes } = useAgents();
-  const isWithoutSpace = createMemo(() => hostSpaces()?.spaces().length === 0);
-  return (
-    <Switch fallback={<main class="sheet" />}>
-      <Match when={isWithoutSpace()}>
-        <main class="sheet">
-          <SpacesEmpty canManage={hostSpaces()!.canManage()} />
-        </main>
-      </Match>
-      <Match when={agentSetup()}>
-        <main class="sheet">
-          <WorkspaceAgentSetup />
-        </main>
-      </Match>
-      <Match when={panes.layout()}>{(layout) => <SplitArea layout={layout()} />}</Match>
-      <Match when={agentListSettled() && chatWindow === null}>
-        <NoChat />
-      </Match>
-    </Switch>
-  );
-};
 
 /** The window: rails and sidebar are the desk, and on it lie the sheets with what the person works on. */
 export const WorkspaceShell = () => {
-  const { chatWindow, setAppFrameElement } = usePlatform();
+  const { appFrame, chatWindow, setAppFrameElement } = usePlatform();
   const { activeServerId } = useServers();
   const { serverRailVisible, isDrawerOpen, setDrawerOpen } = useLayout();
   const isWorkspace = chatWindow === null;
@@ -78,10 +35,18 @@ export const WorkspaceShell = () => {
     event.preventDefault();
     setDrawerOpen(false);
   };
+  /** While the drawer is open the sheet is inert, so a press on it reaches the frame. */
+  const closeBeside = ({ target }: PointerEvent): void => void (target === appFrame() && setDrawerOpen(false));
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: Escape reaches it from whatever has the focus
-    <div ref={workspace} class="workspace" data-drawer={isDrawerOpen() ? '' : undefined} onKeyDown={closeDrawer}>
+    <div
+      ref={workspace}
+      class="workspace"
+      data-drawer={isDrawerOpen() ? '' : undefined}
+      onKeyDown={closeDrawer}
+      onPointerDown={closeBeside}
+    >
       <Show when={isWorkspace}>
         <WorkspacePageRail />
       </Show>
@@ -115,9 +80,6 @@ export const WorkspaceShell = () => {
           </div>
         </Show>
       </div>
-      <Show when={isDrawerOpen()}>
-        <div class="drawer-backdrop" onPointerDown={() => setDrawerOpen(false)} />
-      </Show>
     </div>
   );
 };

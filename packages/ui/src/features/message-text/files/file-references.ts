@@ -32,14 +32,29 @@ const badges: ReadonlyMap<string, string> = new Map(
 );
 
 /** ":12", ":12:3", "#L3", "#L3C1-L9" behind a file name. */
-const lineSuffix = /(?::\d+(?::\d+)?|#L\d+(?:C\d+)?(?:-L?\d+(?:C\d+)?)?)$/;
+const lineSuffix = /(?::(\d+)(?::\d+)?|#L(\d+)(?:C\d+)?(?:-L?(\d+)(?:C\d+)?)?)$/;
+
+export interface NamedLines {
+  readonly first: number;
+  readonly last: number;
+}
+
+/** The lines that a reference names, counted from 1. */
+export const fileReferenceLines = (path: string): NamedLines | undefined => {
+  const [, behindColon, first = behindColon, last = first] = lineSuffix.exec(path) ?? [];
+  const start = Number(first ?? 0);
+  return start < 1 ? undefined : { first: start, last: Math.max(start, Number(last)) };
+};
+
+/** The reference without its lines. */
+export const withoutLines = (path: string): string => path.replace(lineSuffix, '');
 
 /** The part after the last separator. */
 export const fileReferenceName = (path: string): string =>
   path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1);
 
 const extensionOf = (name: string): string => {
-  const plain = name.replace(lineSuffix, '');
+  const plain = withoutLines(name);
   const dot = plain.lastIndexOf('.');
   return dot < 0 ? '' : plain.slice(dot + 1).toLowerCase();
 };

@@ -129,7 +129,7 @@ export const PickerPanel = (props: PickerPanelProps) => {
     if (variant && isProviderId(owner)) props.picker.onChange(variant.id, owner, props.picker.providerAccountId ?? undefined);
     else props.picker.onReasoningEffortChange?.(effort);
   };
-  const effortLabel = (effort: ReasoningEffort) => t(`provider.effort.${effort}`);
+  const effortChoices = createMemo(() => efforts().map((id) => ({ id, name: t(`provider.effort.${id}`) })));
 
   return (
     <>
@@ -199,19 +199,19 @@ export const PickerPanel = (props: PickerPanelProps) => {
                       disabled={isEffortFixed()}
                     >
                       <SlidingTabs.List size="sm" aria-label={t('provider.picker.effortLabel')}>
-                        <For each={efforts()}>
-                          {(level) => <SlidingTabs.Trigger value={level}>{effortLabel(level)}</SlidingTabs.Trigger>}
+                        <For each={effortChoices()}>
+                          {({ id, name }) => <SlidingTabs.Trigger value={id}>{name}</SlidingTabs.Trigger>}
                         </For>
                       </SlidingTabs.List>
                     </SlidingTabs.Root>
                   </Match>
                   <Match when={true}>
-                    <Select<ReasoningEffort>
-                      options={[...efforts()]}
-                      value={effort()}
-                      optionValue={(level) => level}
-                      optionTextValue={effortLabel}
-                      onChange={chooseEffort}
+                    <Select<{ readonly id: ReasoningEffort; readonly name: string }>
+                      options={effortChoices()}
+                      value={effortChoices().find(({ id }) => id === effort())!}
+                      optionValue="id"
+                      optionTextValue="name"
+                      onChange={(choice) => chooseEffort(choice?.id ?? null)}
                       disabled={isEffortFixed()}
                       aria-label={t('provider.picker.effortLabel')}
                     />

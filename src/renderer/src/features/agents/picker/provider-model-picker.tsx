@@ -11,7 +11,7 @@ import { OutsideField, useField } from '@tevu/ui/field.tsx';
 import { ChevronsUpDownIcon } from '@tevu/ui/icon.tsx';
 import { Popover } from '@tevu/ui/popover.tsx';
 import { useText } from '@tevu/ui/text.tsx';
-import { createMemo, createSignal, createUniqueId, For, Show } from 'solid-js';
+import { createMemo, createSignal, createUniqueId, For, onMount, Show } from 'solid-js';
 import { chosenEntry, entryState, type PickerSource, pickerEntries } from './picker-entries.ts';
 import { isChosenModel, pickerModels } from './picker-models.ts';
 import { entryName, PickerPanel } from './picker-panel.tsx';
@@ -26,6 +26,8 @@ export interface ProviderModelPickerProps extends PickerSource {
   readonly look?: 'field' | 'chip' | undefined;
   /** The panel stands above this element, so that nothing of it is covered. */
   readonly above?: (() => Element | undefined) | undefined;
+  /** Gets what opens the panel, for whoever sends a person to it. */
+  readonly opener?: ((open: () => void) => void) | undefined;
   /** What a change costs, at the bottom of the panel. */
   readonly switchCostNote?: string | undefined;
   readonly onChange: (model: ModelId, provider: ProviderId, accountId: ProviderAccountId | undefined) => void;
@@ -61,6 +63,8 @@ export const ProviderModelPicker = (props: ProviderModelPickerProps) => {
     const variant = current?.variants.find(({ id: variantId }) => variantId === props.model)?.effort;
     return variant ?? props.reasoningEffort ?? current?.option.defaultReasoningEffort;
   });
+
+  onMount(() => props.opener?.(() => setOpen(true)));
 
   /** The rail is one stop of the Tab key; the arrows move in it and show what they pass. */
   const moveInRail = (event: KeyboardEvent & { currentTarget: HTMLElement }): void => {
@@ -103,7 +107,7 @@ export const ProviderModelPicker = (props: ProviderModelPickerProps) => {
       >
         <ProviderMark rail={chosen()?.rail ?? (isProviderId(props.provider) ? props.provider : null)} />
         <span id={`${id}-value`} class="picker-value">
-          {model()?.name ?? props.model}
+          <span class="picker-value-name">{model()?.name ?? props.model}</span>
           <Show when={model()?.option.supportedReasoningEfforts.length ? effort() : undefined}>
             {(level) => <span class="picker-value-effort">{t(`provider.effort.${level()}`)}</span>}
           </Show>

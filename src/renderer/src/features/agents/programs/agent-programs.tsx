@@ -1,6 +1,4 @@
 import { ProviderLogo } from '@tevu/brand/provider-logo.tsx';
-import { agentProviderName } from '@tevu/contracts/agent-providers';
-import { isProviderId } from '@tevu/contracts/agents';
 import type { AgentStatus } from '@tevu/contracts/provider-status';
 import { Button } from '@tevu/ui/button.tsx';
 import { useText } from '@tevu/ui/text.tsx';
@@ -9,6 +7,7 @@ import { createEffect, createSignal, For, on, Show } from 'solid-js';
 import { providersPort } from '../../../ports.ts';
 import { usePlatform } from '../../settings/platform-context.tsx';
 import './agent-programs.css';
+import { needsSignIn, offeredPrograms, programName } from './program-guide.ts';
 import { ProgramCommands } from './program-commands.tsx';
 
 /** Which programs run agents, and what brings each of them to work. It stands where none of them does. */
@@ -16,7 +15,6 @@ export const AgentPrograms = (props: { readonly status: AgentStatus | null }) =>
   const { t, sourceText } = useText();
   const { appFocused } = usePlatform();
   const [isChecking, setChecking] = createSignal(false);
-  const programs = () => (props.status?.providers ?? []).filter(({ off }) => off !== true);
 
   const check = async (automatic: boolean): Promise<void> => {
     if (isChecking()) return;
@@ -35,13 +33,15 @@ export const AgentPrograms = (props: { readonly status: AgentStatus | null }) =>
   return (
     <div class="agent-programs">
       <ul>
-        <For each={programs()}>
+        <For each={offeredPrograms(props.status)}>
           {(program) => (
             <li>
               <ProviderLogo provider={program.id} />
               <div class="agent-program">
-                <b>{isProviderId(program.id) ? agentProviderName(program.id) : (program.displayName ?? program.id)}</b>
-                <Show when={program.message}>{(message) => <span>{sourceText(message())}</span>}</Show>
+                <b>{programName(program)}</b>
+                <Show when={!needsSignIn(program) && program.message}>
+                  {(message) => <span>{sourceText(message())}</span>}
+                </Show>
                 <ProgramCommands status={program} />
               </div>
             </li>

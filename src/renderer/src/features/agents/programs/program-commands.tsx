@@ -2,7 +2,7 @@ import type { AgentProviderStatus } from '@tevu/contracts/provider-status';
 import { CopyButton } from '@tevu/ui/copy-button.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { For } from 'solid-js';
-import { missingCommands } from './agent-programs.ts';
+import { missingCommands } from './program-guide.ts';
 import './program-commands.css';
 
 /** What a person types in a terminal to get a provider to work. */

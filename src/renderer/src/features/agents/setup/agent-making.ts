@@ -4,8 +4,10 @@ import { toast } from '@tevu/ui/toast.tsx';
 import { createMemo, createSignal } from 'solid-js';
 import { agentsPort, appPort } from '../../../ports.ts';
 import { createScopeGuard } from '../../../scope-guard.ts';
+import { useComposers } from '../../composer/composers-context.tsx';
 import { useSetup } from '../../onboarding/setup-context.tsx';
 import { useServers } from '../../servers/servers-context.tsx';
+import { useSidebar } from '../../sidebar/sidebar-context.tsx';
 import { useAgents } from '../../workspace/agents-context.tsx';
 import { useNavigation } from '../../workspace/navigation-context.tsx';
 import {
@@ -27,6 +29,8 @@ export const createAgentMaking = (sectionId: string | null) => {
   const { t } = useText();
   const agents = useAgents();
   const { selectAgent } = useNavigation();
+  const { focusComposer } = useComposers();
+  const { takeSidebarLayout } = useSidebar();
   const setup = useSetup();
   const server = useServers().activeServer()!;
   const isCurrent = createScopeGuard();
@@ -134,7 +138,7 @@ export const createAgentMaking = (sectionId: string | null) => {
       agents.setCreatingAgent(true);
       setFailure(null);
       try {
-        const { agent } = await agentsPort().agent.saveProfile(submission, server.id);
+        const { agent, layout } = await agentsPort().agent.saveProfile(submission, server.id);
         if (fullAccess()) {
           await appPort()
             .setApprovalMode({ agentId: agent.id, approvalMode: 'full' })
@@ -151,8 +155,10 @@ export const createAgentMaking = (sectionId: string | null) => {
           setup.saveSetup({ preferredProvider: provider, preferredModel: model ?? null }).catch(() => {});
         if (!isCurrent()) return;
         agents.takeAgent(agent);
+        takeSidebarLayout(layout);
         agents.setCreatingAgent(false);
         selectAgent(agent.id);
+        focusComposer({ serverId: server.id, agentId: agent.id });
       } catch (reason) {
         if (isCurrent()) setFailure(() => reason);
       } finally {

@@ -112,7 +112,7 @@ const pastedFiles = (clipboard: DataTransfer): File[] => {
   return [...clipboard.items].flatMap((item) => (item.kind === 'file' ? (item.getAsFile() ?? []) : []));
 };
 
-/** The files become attachments first; meanwhile the person can go on writing. */
+/** The files become attachments first; meanwhile the person can go on writing, or go elsewhere. */
 const pasteWithFiles = async (
   editor: TextEditor,
   given: readonly Promise<File>[],
@@ -120,11 +120,14 @@ const pasteWithFiles = async (
   textWith: (attachments: readonly AttachmentSummary[]) => string,
 ): Promise<void> => {
   const { start, end } = editor.range;
-  if (end > start) editor.edit({ start, end, text: '' });
-  using place = editor.follow(start);
+  const selected = editor.text.slice(start, end);
+  using from = editor.follow(start);
+  using to = editor.follow(end);
   try {
     const attachments = await pasteFiles(await Promise.all(given));
-    editor.edit({ start: place.offset, end: place.offset, text: textWith(attachments) });
+    if (!editor.isShown || attachments.length === 0) return;
+    const isUntouched = editor.text.slice(from.offset, to.offset) === selected;
+    editor.edit({ start: isUntouched ? from.offset : to.offset, end: to.offset, text: textWith(attachments) });
   } catch (failure) {
     const { t } = currentText();
     toast.error(t('composer.error.keepAttachments'), { error: failure, fallback: t('error.attachment.unavailable') });

@@ -201,7 +201,13 @@ export const ComposerEditor = (props: ComposerEditorProps) => {
         </div>
       </Show>
       <Show when={hasOptions()}>
-        <MentionPicker id={pickerId} options={picker.options()} active={picker.active()} onChoose={picker.choose} />
+        <MentionPicker
+          id={pickerId}
+          options={picker.options()}
+          active={picker.active()}
+          hasHeadings={props.offered.people !== undefined}
+          onChoose={picker.choose}
+        />
       </Show>
     </div>
   );

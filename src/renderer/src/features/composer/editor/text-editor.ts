@@ -62,6 +62,10 @@ export class TextEditor {
   get text(): string {
     return this.#text;
   }
+  /** Its chat is still on the screen. */
+  get isShown(): boolean {
+    return this.#content.field.isConnected;
+  }
   get isComposing(): boolean {
     return this.#composition !== null;
   }

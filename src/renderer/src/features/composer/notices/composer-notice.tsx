@@ -5,13 +5,14 @@ import { IconButton } from '@tevu/ui/icon-button.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { type JSX, Show } from 'solid-js';
 import './composer-notice.css';
+import { useNoticeLive } from './notice-live.tsx';
 
 export interface ComposerNoticeProps {
   readonly tone?: 'warning' | 'danger' | undefined;
   readonly title?: string | undefined;
   /** Where it comes from, such as the provider and its model. */
   readonly source?: string | undefined;
-  readonly body: JSX.Element;
+  readonly body: string | undefined;
   /** More words, in smaller print. */
   readonly details?: string | undefined;
   readonly reference?: string | null | undefined;
@@ -22,6 +23,7 @@ export interface ComposerNoticeProps {
 /** What a person should know before writing on. It stands above the composer. */
 export const ComposerNotice = (props: ComposerNoticeProps) => {
   const { t } = useText();
+  useNoticeLive(() => [props.title, props.body].filter(Boolean).join(' '));
   return (
     <Alert tone={props.tone === 'danger' ? 'danger' : 'neutral'} report={false} class="composer-notice" data-tone={props.tone}>
       <AlertIcon>{props.tone ? <TriangleExclamationPointIcon /> : <InfoIcon />}</AlertIcon>

@@ -9,9 +9,13 @@ const MINUTE_MS = 60_000;
 const DAY_MS = 24 * 60 * MINUTE_MS;
 
 interface ErrorBannerProps {
+  /** A change of the model mends it. */
+  readonly isWarning?: boolean;
   /** The first line says what happened, the others explain it. */
   readonly message: string;
   readonly reference?: string | null;
+  /** What the agent ran on as it failed. */
+  readonly run?: { readonly provider: ProviderRef; readonly model?: string | undefined } | null;
   readonly action?: JSX.Element;
   readonly onDismiss: () => void;
 }
@@ -20,10 +24,12 @@ interface ErrorBannerProps {
 export const ComposerErrorBanner = (props: ErrorBannerProps) => {
   const { t } = useText();
   const lines = () => props.message.split('\n');
+  const run = () => props.run && [providerDisplayName(props.run.provider), props.run.model].filter(Boolean).join(' · ');
   return (
     <ComposerNotice
-      tone="danger"
-      title={t('composer.error.failed')}
+      tone={props.isWarning ? 'warning' : 'danger'}
+      title={props.isWarning ? (run() ?? undefined) : t('composer.error.failed')}
+      source={props.isWarning ? undefined : (run() ?? undefined)}
       body={lines()[0]}
       details={lines().slice(1).join('\n').trim() || undefined}
       reference={props.reference}

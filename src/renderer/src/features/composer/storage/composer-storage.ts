@@ -3,6 +3,7 @@
  * counts once its promise has resolved; from then on it outlives a killed browser and a lost power supply.
  */
 import { REFUSED, type Rule } from '@tevu/contracts/decoder-kit';
+import { answerOf, committed } from '../../../indexed-database.ts';
 import { composerDraftKey } from '../../conversation/model/keys.ts';
 import { type ChatDraft, type ChatTarget, chatDraftRule, isEmptyDraft } from '../draft.ts';
 import { type PendingSend, pendingSendRule } from '../outgoing/pending-send.ts';
@@ -13,17 +14,6 @@ const SENDS = 'sends';
 
 export const chatKey = ({ serverId, agentId }: ChatTarget): string => composerDraftKey(serverId, agentId);
 
-const result = <Value>(request: IDBRequest<Value>): Promise<Value> =>
-  new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result);
-    request.onerror = () => reject(request.error);
-  });
-const committed = (transaction: IDBTransaction): Promise<void> =>
-  new Promise((resolve, reject) => {
-    transaction.oncomplete = () => resolve();
-    transaction.onabort = () => reject(transaction.error);
-  });
-
 const open = (): Promise<IDBDatabase> => {
   const request = indexedDB.open(DATABASE, 1);
   request.onupgradeneeded = () => {
@@ -31,7 +21,7 @@ const open = (): Promise<IDBDatabase> => {
     // The generated keys keep the order in which messages were sent, from whichever window.
     request.result.createObjectStore(SENDS, { autoIncrement: true }).createIndex('id', 'clientMessageId', { unique: true });
   };
-  return result(request);
+  return answerOf(request);
 };
 
 /** A damaged record costs nothing but itself. */
@@ -83,7 +73,7 @@ export const openComposerStorage = (): ComposerStorage => {
     tell(told);
   };
   const read = async <Value>(store: string, request: (store: IDBObjectStore) => IDBRequest<Value>): Promise<Value> =>
-    result(request((await database).transaction(store).objectStore(store)));
+    answerOf(request((await database).transaction(store).objectStore(store)));
 
   const putChat = (transaction: IDBTransaction, chat: ChatDraft): void => {
     const { target, draft, edit } = chat;

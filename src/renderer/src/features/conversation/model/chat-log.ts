@@ -164,7 +164,9 @@ export class ChatLog {
   applyPageAround(page: ConversationPage, read: PageRead): void {
     if (!this.#reads.has(read)) return;
     this.#takePage(page);
-    this.#window = { ids: idsOf(page), older: page.pageInfo };
+    const around = { ids: idsOf(page), older: page.pageInfo };
+    // A reader who goes on below keeps what lies above.
+    this.#window = (this.#window && joined(this.#window, around)) ?? around;
     this.#join();
     this.#replay(read);
   }

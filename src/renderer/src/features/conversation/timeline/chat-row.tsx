@@ -1,28 +1,91 @@
-import { AgentAvatar } from '@tevu/ui/features/avatar/agent-avatar.tsx';
-import { agentColor } from '@tevu/ui/features/avatar/agent-color.ts';
-import { MessageRow } from '@tevu/ui/features/message-list/message-row.tsx';
-import { MessageBody } from '@tevu/ui/features/message-text/message-body.tsx';
+import { AGENT_SETUP_ITEM_TYPE } from '@tevu/contracts/conversation-item-types';
 import { useText } from '@tevu/ui/text.tsx';
+import { createMemo, ErrorBoundary, Match, Show, Switch } from 'solid-js';
+import { useSettings } from '../../settings/settings-context.tsx';
+import { ActionMarkerRow } from '../cards/action-marker-row.tsx';
+import { AgentSetupLine } from '../cards/empty/agent-setup-line.tsx';
 import type { AgentMessage } from '../model/agent-message.ts';
-import { formatMessageTime } from '../model/message-projection.ts';
+import { plainRecord } from '../model/stored-record.ts';
+import './chat-row.css';
 import { useChatView } from './chat-view.ts';
+import { UnreadDivider } from './marks/unread-divider.tsx';
+import { ChatMessage } from './messages/chat-message.tsx';
+import { TaskList } from './messages/task-list.tsx';
+import { dayMarkerLabel, pauseMarkerLabel, withinGroupingWindow } from './rows/time-marks.ts';
+import { SubagentGroup } from './steps/subagent-group.tsx';
+import { TurnSummary } from './steps/turn-summary.tsx';
 
-/** One row of the chat. */
-export const ChatRow = (props: { row: AgentMessage }) => {
-  const { t } = useText();
-  const { agent } = useChatView();
-  const isOwn = () => props.row.author === 'you';
-  const time = () => <time dateTime={props.row.createdAt}>{formatMessageTime(props.row.createdAt)}</time>;
+/** What the agent did in a turn that has no answer to stand above. */
+const StepsOfTurn = (props: { row: AgentMessage }) => {
+  const { steps } = useChatView();
+  const { generalSettings } = useSettings();
   return (
-    <MessageRow
-      messageId={props.row.id}
-      isOwn={isOwn()}
-      authorName={isOwn() ? t('chat.message.you') : agent.name}
-      face={<AgentAvatar agent={agent} />}
-      time={time()}
-      style={{ '--agent-color': agentColor(agent) }}
+    <div class="steps-of-turn" data-chat-search-message={props.row.id}>
+      <TurnSummary
+        steps={steps.stepsOfTurn(props.row.turnId)}
+        startsOpen={generalSettings().showAgentSteps}
+        agentName={steps.agentName}
+        readDetail={steps.detailReader(props.row.turnId)}
+      />
+    </div>
+  );
+};
+
+const Content = (props: { row: AgentMessage; isContinued: boolean }) => (
+  <Switch fallback={<ChatMessage row={props.row} isContinued={props.isContinued} />}>
+    <Match when={props.row.kind === 'action-marker'}>
+      <ActionMarkerRow row={props.row} />
+    </Match>
+    <Match when={props.row.itemType === AGENT_SETUP_ITEM_TYPE}>
+      <AgentSetupLine text={props.row.body} messageId={props.row.id} />
+    </Match>
+    <Match when={props.row.kind === 'plan'}>
+      <TaskList row={props.row} />
+    </Match>
+    <Match when={props.row.kind === 'subagents' && props.row.subagents}>
+      {(subagents) => <SubagentGroup messageId={props.row.id} subagents={subagents()} />}
+    </Match>
+    <Match when={props.row.kind === 'memory-changes'}>
+      <StepsOfTurn row={props.row} />
+    </Match>
+  </Switch>
+);
+
+const isSameAuthor = (one: AgentMessage, other: AgentMessage): boolean =>
+  one.author === other.author && one.senderMember?.id === other.senderMember?.id;
+
+/** One row of the chat, with what stands above it. */
+export const ChatRow = (props: { row: AgentMessage }) => {
+  const { t, format } = useText();
+  const { chat, timeline, news } = useChatView();
+  const above = createMemo(() => timeline.above(props.row));
+  const timeMark = createMemo(() => {
+    const before = above()?.createdAt;
+    const { createdAt } = props.row;
+    // Whether a day begins here shows once the message above has come.
+    if (before === undefined && chat.page.hasOlder) return null;
+    return dayMarkerLabel(before, createdAt, { t, format }) ?? pauseMarkerLabel(before, createdAt, { t, format });
+  });
+  const isFirstUnread = (): boolean => news.dividerKey() === timeline.rowKey(props.row);
+  const isContinued = createMemo((): boolean => {
+    const before = above();
+    if (!before || timeMark() !== null || isFirstUnread()) return false;
+    const [one, other] = [plainRecord(before), plainRecord(props.row)];
+    const areWords = one.kind === 'text' && other.kind === 'text';
+    return areWords && isSameAuthor(one, other) && withinGroupingWindow(one.createdAt, other.createdAt);
+  });
+  return (
+    <ErrorBoundary
+      fallback={(failure) => {
+        console.error('[tevu] A message could not be drawn.', failure);
+        return <p class="chat-row-failed">{t('chat.row.failed')}</p>;
+      }}
     >
-      <MessageBody message={props.row} aside={isOwn() ? time() : undefined} />
-    </MessageRow>
+      <Show when={timeMark()}>{(label) => <p class="time-mark">{label()}</p>}</Show>
+      <Show when={isFirstUnread()}>
+        <UnreadDivider />
+      </Show>
+      <Content row={props.row} isContinued={isContinued()} />
+    </ErrorBoundary>
   );
 };

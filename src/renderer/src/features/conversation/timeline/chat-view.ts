@@ -1,34 +1,93 @@
 import { createMessageList, type MessageList } from '@tevu/ui/features/message-list/create-message-list.ts';
-import { type Accessor, createContext, createMemo, useContext } from 'solid-js';
+import { createContext, createEffect, on, untrack, useContext } from 'solid-js';
+import { useComposers } from '../../composer/composers-context.tsx';
+import type { ChatTarget } from '../../composer/draft.ts';
 import { useServers } from '../../servers/servers-context.tsx';
 import { useConversation } from '../conversation-context.tsx';
 import type { AgentChat } from '../conversations.ts';
 import type { AgentMessage } from '../model/agent-message.ts';
 import type { AgentProfile } from '../model/agent-profile.ts';
+import { plainRecord } from '../model/stored-record.ts';
+import { type ChatSearch, createChatSearch } from '../search/chat-search.ts';
+import { type ChatJumps, createChatJumps } from './jumps/chat-jumps.ts';
+import { createNewMessages, type NewMessages } from './jumps/new-messages.ts';
+import { createReplies, type Replies } from './jumps/replies.ts';
+import { createRetry, type Retry } from './messages/retry.ts';
+import { createTimelineRows, type TimelineRows } from './rows/timeline-rows.ts';
 import { type ChatSteps, createChatSteps } from './steps/chat-steps.ts';
 
 /** What the parts of one open chat share. */
 export interface ChatView {
   readonly agent: AgentProfile;
-  readonly serverId: string;
+  readonly target: ChatTarget;
   readonly chat: AgentChat;
-  /** As they are drawn. */
-  readonly rows: Accessor<readonly AgentMessage[]>;
+  /** The rows as they are drawn. */
+  readonly timeline: TimelineRows;
   readonly list: MessageList<AgentMessage>;
   readonly steps: ChatSteps;
+  readonly jumps: ChatJumps;
+  readonly replies: Replies;
+  readonly news: NewMessages;
+  readonly retry: Retry;
+  readonly search: ChatSearch;
 }
 
 export const createChatView = (agent: AgentProfile): ChatView => {
   const conversations = useConversation();
+  const composers = useComposers();
+  const target: ChatTarget = { serverId: useServers().activeServerId()!, agentId: agent.id };
   const chat = conversations.chat(agent.id);
-  const rows = createMemo(() => conversations.agentMessages(agent.id).filter(({ kind }) => kind !== 'thinking'));
+  const steps = createChatSteps(
+    agent.id,
+    () => chat.threadId,
+    () => chat.messages,
+  );
+
+  const timeline = createTimelineRows({
+    messages: () => conversations.agentMessages(agent.id),
+    // What an agent thought and remembered stands above its answer.
+    isDrawn: (row) => {
+      const { kind, turnId } = plainRecord(row);
+      return kind !== 'thinking' && !(kind === 'memory-changes' && steps.hasAnswer(turnId));
+    },
+    firstUnreadId: () => chat.unreadFrom?.messageId,
+    // Those for a busy agent wait in its queue.
+    sends: () =>
+      chat.windowMode === 'around'
+        ? []
+        : composers.sendsOf(target).filter(({ isForQueue, state }) => !isForQueue || state === 'failed'),
+  });
+  createEffect(() => {
+    composers.sendsOf(target);
+    const rows = chat.messages;
+    untrack(() => composers.settle(target, rows));
+  });
+  // A host that is back may have what it never confirmed.
+  createEffect(
+    on(
+      () => chat.messages.at(-1)?.id,
+      (_id, before) => before !== undefined && composers.recheck(target),
+    ),
+  );
+
+  const list = createMessageList({
+    rows: timeline.rows,
+    rowKey: timeline.rowKey,
+    endsHere: () => chat.windowMode === 'latest',
+  });
+  const jumps = createChatJumps({ agent, chat, timeline, list });
   return {
     agent,
-    serverId: useServers().activeServerId()!,
+    target,
     chat,
-    rows,
-    list: createMessageList({ rows, rowKey: ({ id }) => id }),
-    steps: createChatSteps(agent.id, () => chat.messages),
+    timeline,
+    list,
+    steps,
+    jumps,
+    replies: createReplies(jumps),
+    news: createNewMessages({ chat, timeline, list }),
+    retry: createRetry(target, chat),
+    search: createChatSearch({ agentId: agent.id, chat, list, jumps }),
   };
 };
 

@@ -1,11 +1,12 @@
-import { AgentAvatar } from '@tevu/ui/features/avatar/agent-avatar.tsx';
-import { MessageList } from '@tevu/ui/features/message-list/message-list.tsx';
 import { Show } from 'solid-js';
 import { Composer } from '../../composer/composer.tsx';
 import { useAgents } from '../../workspace/agents-context.tsx';
+import { ChatCards } from '../cards/chat-cards.tsx';
+import { ChatContent } from '../content/chat-content.tsx';
 import { useConversation } from '../conversation-context.tsx';
+import { ConversationHeader } from '../header/conversation-header.tsx';
 import type { AgentProfile } from '../model/agent-profile.ts';
-import { ChatRow } from './chat-row.tsx';
+import { ChatList } from './chat-list.tsx';
 import { ChatViewProvider, createChatView } from './chat-view.ts';
 import './conversation-view.css';
 
@@ -14,16 +15,14 @@ const AgentConversation = (props: { agent: AgentProfile }) => {
   useConversation().showChat(view.agent.id);
   return (
     <ChatViewProvider value={view}>
-      <header class="conversation-header">
-        <AgentAvatar agent={view.agent} live />
-        <h2 class="conversation-name">{view.agent.name}</h2>
-      </header>
-      <MessageList list={view.list} label={view.agent.name}>
-        {(row) => <ChatRow row={row} />}
-      </MessageList>
-      <div class="conversation-dock">
-        <Composer agentId={view.agent.id} />
-      </div>
+      <ChatContent agentId={view.agent.id}>
+        <ConversationHeader />
+        <ChatList />
+        <ChatCards agentId={view.agent.id} />
+        <div class="conversation-dock">
+          <Composer agentId={view.agent.id} />
+        </div>
+      </ChatContent>
     </ChatViewProvider>
   );
 };

@@ -27,7 +27,7 @@ export const ServerMenu = () => {
           <ServerMark />
         </Show>
         <Show when={activeServer()}>{(server) => <span>{serverDisplayName(server(), text)}</span>}</Show>
-        <ChevronsUpDownIcon />
+        <ChevronsUpDownIcon size="sm" />
       </DropdownMenu.Trigger>
       <DropdownMenu.Content>
         <DropdownMenu.RadioGroup

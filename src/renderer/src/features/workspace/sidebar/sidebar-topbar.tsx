@@ -1,4 +1,4 @@
-import { BotIcon, ChevronLeftIcon, ChevronRightIcon, PanelLeftIcon, PlusIcon } from '@tevu/ui/icon.tsx';
+import { BotIcon, ChevronLeftIcon, ChevronRightIcon, FolderPlusIcon, PanelLeftIcon, PlusIcon } from '@tevu/ui/icon.tsx';
 import { IconButton } from '@tevu/ui/icon-button.tsx';
 import { DropdownMenu } from '@tevu/ui/menu.tsx';
 import { useText } from '@tevu/ui/text.tsx';
@@ -6,6 +6,7 @@ import { Show } from 'solid-js';
 import { serverDisplayName } from '../../servers/server-name.ts';
 import { useServers } from '../../servers/servers-context.tsx';
 import { isMac, usePlatform } from '../../settings/platform-context.tsx';
+import { useSidebar } from '../../sidebar/sidebar-context.tsx';
 import { useAgents } from '../agents-context.tsx';
 import { type ChatEntry, chatHistoryKeys } from '../chat-history.ts';
 import { useLayout } from '../layout-context.tsx';
@@ -23,6 +24,7 @@ export const SidebarTopbar = () => {
   const { activeServer } = useServers();
   const { leftPanelCompact, expandSidebar } = useLayout();
   const { openAgentSetup, agentOf } = useAgents();
+  const { layoutMutable, startCreateSection } = useSidebar();
   const { history, goInHistory } = useNavigation();
   const nameOf = (entry: ChatEntry | undefined): string => agentOf(entry?.id)?.name ?? '';
   const backLabel = (): string => {
@@ -58,6 +60,7 @@ export const SidebarTopbar = () => {
           <ServerMenu />
         </Show>
         <IconButton
+          size="icon-sm"
           label={backLabel()}
           tooltip={`${backLabel()}  ${KEYS.back}`}
           data-sound-navigate=""
@@ -67,6 +70,7 @@ export const SidebarTopbar = () => {
           <ChevronLeftIcon />
         </IconButton>
         <IconButton
+          size="icon-sm"
           label={forwardLabel()}
           tooltip={`${forwardLabel()}  ${KEYS.forward}`}
           data-sound-navigate=""
@@ -76,13 +80,18 @@ export const SidebarTopbar = () => {
           <ChevronRightIcon />
         </IconButton>
         <DropdownMenu placement="bottom-end">
-          <DropdownMenu.Trigger as={IconButton} label={t('sidebar.new.menu')} data-ui-click="sidebar_new_menu">
+          <DropdownMenu.Trigger as={IconButton} size="icon-sm" label={t('sidebar.new.menu')} data-ui-click="sidebar_new_menu">
             <PlusIcon />
           </DropdownMenu.Trigger>
           <DropdownMenu.Content>
             <DropdownMenu.Item icon={<BotIcon />} data-ui-click="sidebar_new_agent" onSelectAfterClose={() => openAgentSetup()}>
               {t('sidebar.new.agent')}
             </DropdownMenu.Item>
+            <Show when={layoutMutable()}>
+              <DropdownMenu.Item icon={<FolderPlusIcon />} onSelectAfterClose={() => startCreateSection()}>
+                {t('sidebar.new.section')}
+              </DropdownMenu.Item>
+            </Show>
           </DropdownMenu.Content>
         </DropdownMenu>
       </Show>

@@ -1,5 +1,6 @@
 import { useText } from '@tevu/ui/text.tsx';
 import { Show } from 'solid-js';
+import { SidebarNav } from '../../sidebar/sidebar-nav.tsx';
 import { useLayout } from '../layout-context.tsx';
 import { SidebarSpaces } from '../spaces/sidebar-spaces.tsx';
 import { useSpaces } from '../spaces-context.tsx';
@@ -21,7 +22,7 @@ export const WorkspaceSidebar = () => {
       style={{ width: `${leftPanelWidth()}px` }}
     >
       <SidebarTopbar />
-      <div style={{ flex: 1 }} />
+      <SidebarNav />
       <Show when={hostSpaces()}>{(controller) => <SidebarSpaces controller={controller()} compact={leftPanelCompact()} />}</Show>
     </aside>
   );

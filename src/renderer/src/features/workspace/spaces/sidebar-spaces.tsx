@@ -37,7 +37,8 @@ export const SidebarSpaces = (props: SidebarSpacesProps) => {
   const spaces = () => props.controller.spaces();
   const currentId = () => props.controller.currentId();
   const spaceOf = (id: string | null) => spaces().find((space) => space.id === id);
-  const currentIndex = () => spaces().findIndex(({ id }) => id === currentId());
+  const indexOf = (id: string | null) => spaces().findIndex((space) => space.id === id);
+  const currentIndex = () => indexOf(currentId());
   const shownWindow = createMemo(() => dotWindow(spaces().length, currentIndex(), places()));
   const shownIds = createMemo(() => {
     const { start, count } = shownWindow();
@@ -106,7 +107,8 @@ export const SidebarSpaces = (props: SidebarSpacesProps) => {
       const direction = spaceShortcut(event, isMac);
       if (direction === null) return;
       event.preventDefault();
-      const next = spaces()[currentIndex() + (direction === 'next' ? 1 : -1)];
+      // From where the window is going, so that quick presses add up.
+      const next = spaces()[indexOf(props.controller.pendingId() ?? currentId()) + (direction === 'next' ? 1 : -1)];
       if (next) void choose(next.id);
     };
     addEventListener('keydown', followShortcut);
@@ -136,6 +138,7 @@ export const SidebarSpaces = (props: SidebarSpacesProps) => {
                   onChoose={() => void choose(id)}
                   onKeyDown={(event) => followDotKey(id, event)}
                   onRename={() => setDialog({ kind: 'rename', id })}
+                  canMove={(offset) => spaces()[indexOf(id) + offset] !== undefined}
                   onMove={(offset) => void move(id, offset)}
                   onArchive={() => setDialog({ kind: 'archive', id })}
                 />
@@ -159,6 +162,7 @@ export const SidebarSpaces = (props: SidebarSpacesProps) => {
         </Show>
       </div>
       <IconButton
+        size="icon-sm"
         label={t('space.list.open')}
         aria-haspopup="dialog"
         aria-expanded={listAnchor() !== null}
@@ -171,7 +175,7 @@ export const SidebarSpaces = (props: SidebarSpacesProps) => {
         <CreateSpaceButton
           controller={props.controller}
           class="sidebar-spaces-add"
-          size="icon"
+          size="icon-sm"
           label={t('space.create.action')}
           onCreate={() => setDialog({ kind: 'create' })}
         >

@@ -15,6 +15,7 @@ interface SpaceDotProps {
   readonly onChoose: () => void;
   readonly onKeyDown: (event: KeyboardEvent) => void;
   readonly onRename: () => void;
+  readonly canMove: (offset: -1 | 1) => boolean;
   readonly onMove: (offset: -1 | 1) => void;
   readonly onArchive: () => void;
 }
@@ -60,8 +61,12 @@ export const SpaceDot = (props: SpaceDotProps) => {
       />
       <ContextMenu.Content aria-label={props.space.name}>
         <ContextMenu.Item onSelectAfterClose={() => props.onRename()}>{t('space.menu.rename')}</ContextMenu.Item>
-        <ContextMenu.Item onSelect={() => props.onMove(-1)}>{t('space.menu.moveLeft')}</ContextMenu.Item>
-        <ContextMenu.Item onSelect={() => props.onMove(1)}>{t('space.menu.moveRight')}</ContextMenu.Item>
+        <ContextMenu.Item disabled={!props.canMove(-1)} onSelect={() => props.onMove(-1)}>
+          {t('space.menu.moveLeft')}
+        </ContextMenu.Item>
+        <ContextMenu.Item disabled={!props.canMove(1)} onSelect={() => props.onMove(1)}>
+          {t('space.menu.moveRight')}
+        </ContextMenu.Item>
         <ContextMenu.Separator />
         <ContextMenu.Item onSelectAfterClose={() => props.onArchive()}>{t('space.archive.action')}</ContextMenu.Item>
       </ContextMenu.Content>

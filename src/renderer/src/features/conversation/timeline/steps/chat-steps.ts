@@ -1,13 +1,23 @@
 import { type Accessor, createMemo } from 'solid-js';
+import { conversationPort } from '../../../../ports.ts';
+import { useServers } from '../../../servers/servers-context.tsx';
+import { useAgents } from '../../../workspace/agents-context.tsx';
 import type { AgentMessage } from '../../model/agent-message.ts';
 import { useTurns } from '../../turns-context.tsx';
+import type { ReadStepDetail } from './step-detail.tsx';
 import { factsOf, isSameSteps, rowsByTurn, stepsOf, type TurnFacts, type TurnStep } from './turn-steps.ts';
 
 const NO_STEPS: readonly TurnStep[] = [];
 
 /** What the agent did in each turn of a chat, for the places where the chat shows it. */
-export const createChatSteps = (agentId: string, messages: Accessor<readonly AgentMessage[]>) => {
+export const createChatSteps = (
+  agentId: string,
+  threadId: Accessor<string | null>,
+  messages: Accessor<readonly AgentMessage[]>,
+) => {
   const turns = useTurns();
+  const serverId = useServers().activeServerId()!;
+  const { agentOf } = useAgents();
   const byTurn = createMemo(() => rowsByTurn(messages()));
   const activeTurn = createMemo(() => turns.activeTurns[agentId]);
   const isAnswer = ({ id, turnId }: AgentMessage): boolean =>
@@ -34,8 +44,22 @@ export const createChatSteps = (agentId: string, messages: Accessor<readonly Age
       NO_STEPS,
       { equals: isSameSteps },
     ),
-    /** Whether memory changes have an answer to stand above. */
+    /** Of a turn that has no answer to stand above. */
+    stepsOfTurn: (turnId: string | undefined): readonly TurnStep[] => {
+      const turn = byTurn().get(turnId ?? '');
+      return turn ? stepsOf(turn, turns.stepLines[turnId!]) : NO_STEPS;
+    },
     hasAnswer: (turnId: string | undefined): boolean => byTurn().get(turnId ?? '')?.answer !== undefined,
+    /** The model that a finished turn ran on. */
+    modelOf: (turnId: string | undefined): string | undefined => byTurn().get(turnId ?? '')?.trace?.model,
+    /** When a turn began, in milliseconds. */
+    startOf: (turnId: string): number => Date.parse(byTurn().get(turnId)?.startedAt ?? '') || Date.now(),
+    agentName: (id: string): string => agentOf(id)?.name ?? '',
+    detailReader: (turnId: string | undefined): ReadStepDetail | undefined => {
+      const thread = threadId();
+      if (turnId === undefined || thread === null) return undefined;
+      return (itemId) => conversationPort().agent.readTurnStepDetail({ agentId, threadId: thread, turnId, itemId }, serverId);
+    },
   };
 };
 export type ChatSteps = ReturnType<typeof createChatSteps>;

@@ -1,0 +1,50 @@
+import { runCauseEffect } from '../../backend/effect-boundary.ts';
+import type { ShellProcess } from '../../backend/resource-monitor/process-groups.ts';
+import { ResourceMonitor } from '../../backend/resource-monitor/resource-monitor.ts';
+import type { Application } from '../application.ts';
+
+const TYPES: Readonly<Record<string, string>> = { browser: 'Browser', renderer: 'Tab' };
+
+const CLOCKS_INTERVAL_MS = 10_000;
+/** Further than anybody sets a clock right. */
+const SLEEP_MS = 5000;
+
+/** While the computer sleeps, only one of the two clocks goes on. */
+const onResume = (listener: () => void): (() => void) => {
+  const difference = () => Date.now() - performance.now();
+  let before = difference();
+  const timer = setInterval(() => {
+    const now = difference();
+    if (now - before > SLEEP_MS) listener();
+    before = now;
+  }, CLOCKS_INTERVAL_MS).unref();
+  return () => clearInterval(timer);
+};
+
+export const registerResourceMonitor = ({ desktop, folders, pages, services, teardown, whenStarted }: Application): void => {
+  const { performanceTrace: trace, providers, turns } = services;
+  const shellProcesses = async (): Promise<ShellProcess[]> => {
+    const { shell } = await desktop;
+    return (await shell.processes()).map(({ type, id }) => ({ type: TYPES[type] ?? type, pid: id }));
+  };
+  const monitor = new ResourceMonitor({
+    userDataPath: folders.userData,
+    codeFolder: import.meta.dirname,
+    isServer: false,
+    trace,
+    sources: {
+      shellProcesses,
+      browserTabPids: () => new Set(),
+      browserTabs: () => 0,
+      agentPrograms: () => providers.processes.running,
+      activeTurns: () => turns.lifecycle.turns.all().length,
+      onProcessGone: (listener) => pages.onCrashed(({ reason }) => listener('renderer', reason)),
+      // Only its end shows.
+      onSuspend: () => () => {},
+      onResume,
+    },
+  });
+  teardown.push('stores', 'the resource monitor', () => runCauseEffect(monitor.close()));
+  // Nobody takes the figures of a closed day yet.
+  whenStarted(() => monitor.start(() => {}));
+};

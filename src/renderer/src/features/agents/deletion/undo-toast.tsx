@@ -1,0 +1,24 @@
+import { currentText } from '@tevu/ui/text.tsx';
+import { type ToastOptions, toast } from '@tevu/ui/toast.tsx';
+import './undo-toast.css';
+
+/** How long a deletion can be taken back. The time stands still while the pointer or the focus is on it, or the page out of sight. */
+const UNDO_MS = 8000;
+
+/** Says what is gone, and offers it back for a while. Answers whether the person took it back. */
+export const offerUndo = (title: string, look: Pick<ToastOptions, 'description' | 'icon'>): Promise<boolean> =>
+  new Promise((resolve) => {
+    const show = (): void => {
+      toast(title, {
+        ...look,
+        class: 'undo-toast',
+        duration: UNDO_MS,
+        closeButton: false,
+        action: { label: currentText().t('agent.deleteUndo.action'), onClick: () => resolve(true) },
+        onAutoClose: () => resolve(false),
+        // Only the person and the time decide, not a screen that clears all toasts.
+        onDismiss: show,
+      });
+    };
+    show();
+  });

@@ -1,0 +1,137 @@
+import { isProviderId } from '@tevu/contracts/agents';
+import { LOCAL_SERVER_ID } from '@tevu/contracts/servers';
+import { Button } from '@tevu/ui/button.tsx';
+import { useText } from '@tevu/ui/text.tsx';
+import { createSignal, Match, onMount, Show, Switch } from 'solid-js';
+import { conversationPort, providersPort } from '../../ports.ts';
+import { useConversation } from '../conversation/conversation-context.tsx';
+import { useTurns } from '../conversation/turns-context.tsx';
+import { useUiErrors } from '../conversation/ui-errors-context.tsx';
+import { useAgents } from '../workspace/agents-context.tsx';
+import { useComposers } from './composers-context.tsx';
+import type { ChatTarget } from './draft.ts';
+import {
+  ComposerErrorBanner,
+  ComposerUpdateNotice,
+  ComposerUsageLimitNotice,
+  QueueEditNotice,
+} from './notices/composer-notices.tsx';
+import { type LinkWayOut, type ModelLinkFailure, ModelLinkNotice } from './notices/model-link-notice.tsx';
+import { moveWithNotices } from './notices/stack-motion.ts';
+import { wayOutOf } from './notices/way-out.ts';
+
+interface ChatNoticesProps {
+  readonly target: ChatTarget;
+  /** Opens the choice of the agent's model, where providers are connected, too. */
+  readonly onChooseModel: () => void;
+}
+
+/** What a person should know before writing to an agent, the newest failure last. */
+export const ChatNotices = (props: ChatNoticesProps) => {
+  const { t } = useText();
+  const turns = useTurns();
+  const composers = useComposers();
+  const { chat } = useConversation();
+  const { agentOf, agentStatus } = useAgents();
+  const { errorsOf, dismissUiError, clearUiErrors, appendUiError } = useUiErrors();
+  const { agentId, serverId } = props.target;
+  const isLocal = serverId === LOCAL_SERVER_ID;
+  const agent = () => agentOf(agentId);
+  const program = () => agentStatus()?.providers?.find(({ id }) => id === agent()?.provider);
+
+  const modelLink = (): ModelLinkFailure | null => {
+    const link = program()?.modelLink;
+    return link && 'reason' in link ? link : null;
+  };
+
+  const act = (action: LinkWayOut): unknown => {
+    const provider = agent()?.provider;
+    return action === 'retry' && isProviderId(provider) ? providersPort().restartProvider(provider) : props.onChooseModel();
+  };
+
+  /** The limit whose notice was closed: a later one shows again. */
+  const [closedLimit, setClosedLimit] = createSignal<number | null | undefined>();
+  const limit = () => {
+    const reached = turns.usageLimits[agentId];
+    return reached && reached.resetsAt !== closedLimit() ? reached : undefined;
+  };
+
+  const error = () => errorsOf(agentId, serverId).at(-1);
+  const [isRetrying, setRetrying] = createSignal(false);
+  /** The person's last message, when the agent failed at it. Other computers cannot repeat a delivery. */
+  const failed = () => {
+    const { messages, threadId } = chat(agentId);
+    const last = messages.findLast(({ author }) => author === 'you');
+    if (!isLocal || last?.status !== 'failed' || last.turnId === undefined || threadId === null) return undefined;
+    return { agentId, threadId, deliveryId: last.id, failedAttemptId: last.turnId };
+  };
+  const retry = async (): Promise<void> => {
+    const request = failed();
+    const shown = error()?.id;
+    if (!request || isRetrying()) return;
+    setRetrying(true);
+    try {
+      await conversationPort().agent.retryFailedMessage(request, serverId);
+      if (error()?.id === shown) clearUiErrors(agentId, serverId);
+    } catch (failure) {
+      appendUiError(agentId, failure, t('error.backend.failedMessageRetryUnavailable'), serverId);
+    }
+    setRetrying(false);
+  };
+
+  return (
+    <div ref={(stack) => onMount(() => moveWithNotices(stack))} class="composer-notices">
+      <Show when={modelLink()}>{(link) => <ModelLinkNotice link={link()} isRemote={!isLocal} onAct={act} />}</Show>
+      <Show when={program()?.state === 'outdated' && program()?.id}>{(id) => <ComposerUpdateNotice provider={id()} />}</Show>
+      <Show when={composers.queueEditOf(props.target)}>
+        {(edit) => (
+          <QueueEditNotice
+            isLost={edit().isLost}
+            isBusy={edit().isSaving}
+            onCancel={() => void composers.cancelQueuedMessageEdit(props.target)}
+          />
+        )}
+      </Show>
+      <Show when={agent() && limit()}>
+        {(reached) => (
+          <ComposerUsageLimitNotice
+            provider={agent()?.provider ?? ''}
+            resetsAt={reached().resetsAt}
+            onDismiss={() => {
+              setClosedLimit(reached().resetsAt);
+              composers.focusComposer(props.target);
+            }}
+          />
+        )}
+      </Show>
+      <Show when={error()}>
+        {(shown) => {
+          const wayOut = () => wayOutOf(shown().original, failed() !== undefined);
+          return (
+            <ComposerErrorBanner
+              isWarning={wayOut() === 'other-model'}
+              message={shown().message}
+              run={shown().run}
+              reference={shown().reference}
+              action={
+                <Switch>
+                  <Match when={wayOut() === 'retry'}>
+                    <Button variant="outline" size="sm" loading={isRetrying()} onClick={() => void retry()}>
+                      {t('common.retry')}
+                    </Button>
+                  </Match>
+                  <Match when={wayOut()}>
+                    <Button variant="outline" size="sm" onClick={() => props.onChooseModel()}>
+                      {t(wayOut() === 'other-model' ? 'composer.chooseOtherModel' : 'composer.connectProvider')}
+                    </Button>
+                  </Match>
+                </Switch>
+              }
+              onDismiss={() => dismissUiError(agentId, serverId, shown().id)}
+            />
+          );
+        }}
+      </Show>
+    </div>
+  );
+};

@@ -1,0 +1,28 @@
+import { expect, it } from 'vitest';
+import { approvalReasonDuplicatesCommand, visibleCommand } from './approval-reason.ts';
+
+const PUSH = 'git push origin main';
+
+it.each([
+  ['  git   push\norigin main ', PUSH, true],
+  ['`git push origin main`', PUSH, true],
+  ['Execute `git push origin main`', PUSH, true],
+  ['Run the command: git push origin main', PUSH, true],
+  ['Publishes the branch with `git push origin main`', PUSH, false],
+  ['Please run `git push…`', PUSH, true],
+  ['Please run git push o...', PUSH, true],
+  ['Please run `git pus…`', PUSH, false],
+  ['Now please run `git push ori…`', PUSH, false],
+  ['Waits for the server…', PUSH, false],
+  ['Publish the branch', null, false],
+  ['', PUSH, false],
+])('%j says what the command %j says: %s', (reason, command, duplicates) => {
+  expect(approvalReasonDuplicatesCommand(reason, command)).toBe(duplicates);
+});
+
+it('shows what a command would hide', () => {
+  expect(visibleCommand('echo a\r\n\tb \u{1f642}')).toBe('echo a\n\tb \u{1f642}');
+  expect(visibleCommand('rm a\u202e/b\u200b\rls\u3164\u001b[8m')).toBe(
+    String.raw`rm a\u{202e}/b\u{200b}\u{d}ls\u{3164}\u{1b}[8m`,
+  );
+});

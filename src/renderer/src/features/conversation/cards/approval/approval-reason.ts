@@ -1,0 +1,41 @@
+/** Agent programs often give the command itself as the reason, in their own words around it. Such a reason tells nothing new. */
+
+const collapseSpace = (text: string): string => text.replace(/\s+/g, ' ').trim();
+const stripQuotes = (text: string): string => text.replace(/^[`'"‘“«]/, '').replace(/[`'"’”»]$/, '');
+
+/** A short verb around a command, such as "Run the command". */
+const WRAPPER =
+  /^(?:run|runs|running|execute|executes|executing|call|start|launch)?(?: (?:the|this))?(?: (?:shell|bash|terminal))?(?: command)?$/i;
+const isCommandWrapper = (rest: string): boolean => WRAPPER.test(collapseSpace(rest.replace(/[^\p{L}\p{N}]+/gu, ' ')));
+
+/** Shorter beginnings fit too many commands. */
+const TELLING_LENGTH = 8;
+const LEADING_WORDS = 2;
+/** Whether the reason is at most two words and the beginning of the command, cut with an ellipsis. */
+export const isTruncatedCommand = (reason: string, command: string): boolean => {
+  const ending = /(?:…|\.\.\.)[`'“”«»]?$/;
+  if (!ending.test(reason)) return false;
+  const words = stripQuotes(reason.replace(ending, '')).split(' ');
+  return words.slice(0, LEADING_WORDS + 1).some((_, skipped) => {
+    const beginning = stripQuotes(words.slice(skipped).join(' '));
+    return beginning.length >= TELLING_LENGTH && command.startsWith(beginning);
+  });
+};
+
+export const approvalReasonDuplicatesCommand = (reason: string | null, command: string | null): boolean => {
+  const [told, run] = [collapseSpace(reason ?? ''), collapseSpace(command ?? '')];
+  if (told === '' || run === '') return false;
+  if (told === run || stripQuotes(told) === run) return true;
+  if (told.includes(run) && isCommandWrapper(told.replace(run, () => ''))) return true;
+  return isTruncatedCommand(told, run);
+};
+
+/** Characters that draw nothing, or turn what stands around them: a command could hide behind them what it does. */
+const UNSEEN = /[\p{Cc}\p{Cf}\p{Default_Ignorable_Code_Point}\u2028\u2029]/gu;
+/** The command as it will run, with nothing in it that cannot be seen. */
+export const visibleCommand = (command: string): string =>
+  command
+    .replaceAll('\r\n', '\n')
+    .replace(UNSEEN, (character) =>
+      character === '\n' || character === '\t' ? character : `\\u{${character.codePointAt(0)!.toString(16)}}`,
+    );

@@ -1,0 +1,64 @@
+import { fileQuoteTarget } from '@tevu/contracts/message-markers';
+import { AgentAvatar } from '@tevu/ui/features/avatar/agent-avatar.tsx';
+import { type MessageScope, MessageScopeProvider } from '@tevu/ui/features/message-text/message-scope.tsx';
+import { useText } from '@tevu/ui/text.tsx';
+import { toast } from '@tevu/ui/toast.tsx';
+import { createSignal, type ParentProps, Show } from 'solid-js';
+import { appPort } from '../../../ports.ts';
+import { useComposers } from '../../composer/composers-context.tsx';
+import { useServers } from '../../servers/servers-context.tsx';
+import { isMac, useFileManager } from '../../settings/platform-context.tsx';
+import { useAgents } from '../../workspace/agents-context.tsx';
+import { chatHistoryShortcut } from '../../workspace/chat-history.ts';
+import { useNavigation } from '../../workspace/navigation-context.tsx';
+import './chat-content.css';
+import { type ChatFile, canShow, createChatFiles } from './files/chat-files.ts';
+import { FileDialog } from './files/file-dialog.tsx';
+import { createPictureFiles } from './files/picture-files.ts';
+
+/**
+ * Stands around everything that draws what is said in one agent's chat: it knows what the words refer to, and what happens when a
+ * person presses it.
+ */
+export const ChatContent = (props: ParentProps<{ agentId: string }>) => {
+  const text = useText();
+  const { agentList, agentOf } = useAgents();
+  const { selectAgent, openAgentMessage } = useNavigation();
+  const composers = useComposers();
+  const chat = { serverId: useServers().activeServerId()!, agentId: props.agentId };
+  const files = createChatFiles(chat);
+  const pictures = createPictureFiles(files);
+  const [shown, setShown] = createSignal<ChatFile>();
+  const fail = (failure: unknown): void => void toast.error(text.errorMessage(failure, text.t('attachment.error.open')));
+
+  const scope: MessageScope = {
+    get agents() {
+      return agentList();
+    },
+    agentFace: (agentId) => <AgentAvatar agent={agentOf(agentId)} motion="idle" class="chat-content-face" />,
+    fileManager: useFileManager(),
+    onSelectAgent: selectAgent,
+    onOpenLink: (address) => void appPort().openUrl(address).catch(fail),
+    onOpenFile: setShown,
+    onDownloadFile: (file) => void files.act(file, 'download').catch(fail),
+    onOpenQuote: (id) => {
+      const file = fileQuoteTarget(id);
+      if (file) setShown(files.quoted(file));
+      else void openAgentMessage(chat.agentId, id);
+    },
+    onPreviewAttachment: (attachment) => setShown({ kind: 'attachment', attachment }),
+    canPreviewAttachment: canShow,
+    onAttachmentAction: (attachment, action) => void files.act({ kind: 'attachment', attachment }, action).catch(fail),
+    loadPictureFile: pictures.load,
+    onComposeMessage: (words) => composers.insertText(chat, words),
+    isNavigationShortcut: (event) => chatHistoryShortcut(event, isMac) !== null,
+  };
+  return (
+    <MessageScopeProvider value={scope}>
+      {props.children}
+      <Show when={shown()}>
+        {(file) => <FileDialog file={file()} files={files} onOpen={setShown} onClose={() => setShown(undefined)} />}
+      </Show>
+    </MessageScopeProvider>
+  );
+};

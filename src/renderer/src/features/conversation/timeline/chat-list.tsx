@@ -1,0 +1,90 @@
+import { MessageList } from '@tevu/ui/features/message-list/message-list.tsx';
+import { createEffect, createSignal, Show, untrack } from 'solid-js';
+import { createScopeGuard } from '../../../scope-guard.ts';
+import { EmptyChat } from '../cards/empty-chat.tsx';
+import { useConversation } from '../conversation-context.tsx';
+import { ConversationLoadNotice } from '../conversation-load-notice.tsx';
+import { ChatSearchBar } from '../search/chat-search-bar.tsx';
+import './chat-list.css';
+import { ChatRow } from './chat-row.tsx';
+import { useChatView } from './chat-view.ts';
+import { AgentActivity } from './marks/agent-activity.tsx';
+import { OlderPages } from './marks/older-pages.tsx';
+import { ReturnPill, ToNewestPill } from './marks/pills.tsx';
+import { UnreadMessagesBanner } from './marks/unread-banner.tsx';
+import { MessageMenu } from './messages/message-menu.tsx';
+
+/** The reader finds the first unread message a third of the way down, below the last one that he knows. */
+const UnreadOpening = () => {
+  const { chat, list, news } = useChatView();
+  const isCurrent = createScopeGuard();
+  const open = (): void => {
+    const key = news.dividerKey();
+    // Who has scrolled or asked for a message is somewhere else already.
+    const row = isCurrent() && key !== undefined && list.isFollowing() ? list.elementOf(key) : null;
+    if (!row) return;
+    const last = row.previousElementSibling?.classList.contains('virtual-chat-row') ? row.previousElementSibling : null;
+    list.show(row, (_row, view) => Math.min(view.height / 3, last?.getBoundingClientRect().height ?? 0));
+    if (list.isNearEnd()) list.toEnd();
+  };
+  let isDue = true;
+  createEffect(() => {
+    if (!isDue || !chat.loaded) return;
+    isDue = false;
+    queueMicrotask(open);
+  });
+  return null;
+};
+
+/** What was said in a chat, and the ways through it. */
+export const ChatList = () => {
+  const { agent, chat, list, timeline, replies, search } = useChatView();
+  const conversations = useConversation();
+
+  createEffect(() => {
+    timeline.rows();
+    if (!list.wantsOlder() || !chat.loaded || !chat.page.hasOlder || chat.olderLoading || chat.olderError) return;
+    void conversations.loadOlderAgentMessages(agent.id);
+  });
+  // Below an older message the reader goes on to the newer ones.
+  const [isLoadingNewer, setLoadingNewer] = createSignal(false);
+  createEffect(() => {
+    const last = chat.messages.at(-1);
+    if (!last || !list.wantsNewer() || isLoadingNewer()) return;
+    setLoadingNewer(true);
+    const done = (): boolean => setLoadingNewer(false);
+    conversations
+      .loadAgentMessagePage(
+        agent.id,
+        untrack(() => last.id),
+      )
+      .then(done, done);
+  });
+
+  return (
+    <div class="chat-list" ref={search.bind}>
+      <MessageMenu>
+        <MessageList list={list} label={agent.name} before={<OlderPages />} after={<AgentActivity />}>
+          {(row) => <ChatRow row={row} />}
+        </MessageList>
+      </MessageMenu>
+      <UnreadOpening />
+      <UnreadMessagesBanner />
+      <ChatSearchBar />
+      <Show when={replies.returnId() !== null} fallback={<ToNewestPill />}>
+        <ReturnPill />
+      </Show>
+      <Show when={chat.loaded && timeline.rows().length === 0}>
+        <EmptyChat agentId={agent.id} />
+      </Show>
+      <Show when={!chat.loaded && timeline.rows().length === 0}>
+        <ConversationLoadNotice
+          name={agent.name}
+          loading={chat.loading}
+          error={chat.loadError}
+          onRetry={() => void conversations.loadAgentChat(agent.id)}
+        />
+      </Show>
+    </div>
+  );
+};

@@ -1,0 +1,74 @@
+import { AgentAvatar } from '@tevu/ui/features/avatar/agent-avatar.tsx';
+import { agentColor } from '@tevu/ui/features/avatar/agent-color.ts';
+import { ChevronDownIcon, ChevronRightIcon } from '@tevu/ui/icon.tsx';
+import { useText } from '@tevu/ui/text.tsx';
+import { createMemo, createSignal, Show } from 'solid-js';
+import { useSettings } from '../../../settings/settings-context.tsx';
+import { plainRecord } from '../../model/stored-record.ts';
+import { useTurns } from '../../turns-context.tsx';
+import { useChatView } from '../chat-view.ts';
+import { StepList } from '../steps/step-list.tsx';
+import { createElapsed, useDuration } from '../steps/step-times.ts';
+import { createActivityLine } from './activity-line.ts';
+import './agent-activity.css';
+
+/** Below the last message, while the agent works and does not write. */
+export const AgentActivity = () => {
+  const text = useText();
+  const duration = useDuration();
+  const { agent, chat, steps } = useChatView();
+  const turns = useTurns();
+  const { generalSettings } = useSettings();
+  const [isOpen, setOpen] = createSignal(generalSettings().showAgentSteps);
+
+  const activeTurn = () => turns.activeTurns[agent.id];
+  const isAnswering = createMemo(() => {
+    const last = chat.messages.at(-1);
+    return last?.streaming === true && plainRecord(last).kind === 'text';
+  });
+  const turnId = createActivityLine({
+    turnId: () => (isAnswering() || chat.windowMode === 'around' ? undefined : activeTurn()),
+    isAnswering,
+  });
+  const elapsed = createElapsed(() => {
+    const id = turnId();
+    return id === null ? undefined : steps.startOf(id);
+  });
+  const doing = (): string => {
+    const progress = turns.turnProgress[agent.id];
+    return progress ? text.sourceText(progress.detail) : text.t('chat.activity.workingOnIt');
+  };
+
+  return (
+    <Show when={turnId()} fallback={<div class="chat-ending" />}>
+      <div class="agent-activity" style={{ '--agent-color': agentColor(agent) }}>
+        <AgentAvatar agent={agent} mood="working" motion="always" />
+        <button
+          type="button"
+          class="agent-activity-line"
+          aria-expanded={steps.activeSteps().length > 0 ? isOpen() : undefined}
+          disabled={steps.activeSteps().length === 0}
+          onClick={() => setOpen(!isOpen())}
+        >
+          <span class="agent-activity-label">{doing()}</span>
+          <Show when={elapsed() >= 1000}>
+            <time>{duration(elapsed())}</time>
+          </Show>
+          <Show when={steps.activeSteps().length > 0}>
+            <Show when={isOpen()} fallback={<ChevronRightIcon size="sm" />}>
+              <ChevronDownIcon size="sm" />
+            </Show>
+          </Show>
+        </button>
+        <Show when={isOpen() && steps.activeSteps().length > 0}>
+          <StepList
+            steps={steps.activeSteps()}
+            agentName={steps.agentName}
+            readDetail={steps.detailReader(activeTurn())}
+            isLive
+          />
+        </Show>
+      </div>
+    </Show>
+  );
+};

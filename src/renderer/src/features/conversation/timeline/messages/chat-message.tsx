@@ -1,0 +1,126 @@
+import { AgentAvatar } from '@tevu/ui/features/avatar/agent-avatar.tsx';
+import { agentColor } from '@tevu/ui/features/avatar/agent-color.ts';
+import { MessageRow } from '@tevu/ui/features/message-list/message-row.tsx';
+import { MessageBody, type QuotedMessage } from '@tevu/ui/features/message-text/message-body.tsx';
+import { useText } from '@tevu/ui/text.tsx';
+import { UserAvatar } from '@tevu/ui/user-avatar.tsx';
+import { createMemo, Show } from 'solid-js';
+import { useComposers } from '../../../composer/composers-context.tsx';
+import { pendingSendRowId } from '../../../composer/outgoing/pending-send.ts';
+import { useSettings } from '../../../settings/settings-context.tsx';
+import { useAgents } from '../../../workspace/agents-context.tsx';
+import { usePresence } from '../../../workspace/presence-context.tsx';
+import { BlockCards } from '../../cards/block-cards.tsx';
+import type { AgentMessage } from '../../model/agent-message.ts';
+import { formatMessageTime } from '../../model/message-projection.ts';
+import { useChatView } from '../chat-view.ts';
+import { silentAgentAnswer } from '../rows/new-messages.ts';
+import { TurnSummary } from '../steps/turn-summary.tsx';
+import { answerMeta } from './answer-meta.ts';
+import { DeliveryMark, type DeliveryState } from './delivery-mark.tsx';
+import { memberName } from './member-author.ts';
+import { MessageActions } from './message-actions.tsx';
+import { PendingSendNote } from './pending-send-note.tsx';
+
+/** What was said, by the person, the agent, or somebody of the team. */
+export const ChatMessage = (props: { row: AgentMessage; isContinued: boolean }) => {
+  const { t } = useText();
+  const { agent, chat, replies, steps, target } = useChatView();
+  const { generalSettings } = useSettings();
+  const { modelOptions } = useAgents();
+  const { teamPresence } = usePresence();
+  const composers = useComposers();
+
+  const member = () => props.row.senderMember;
+  const isOwn = () => props.row.author === 'you' && !member();
+  const nameOf = (row: AgentMessage): string => {
+    if (row.author === 'agent') return agent.name;
+    const { senderMember } = row;
+    if (!senderMember) return t('chat.message.you');
+    const known = teamPresence().members.find(({ id }) => id === senderMember.id);
+    return memberName(known?.name, senderMember.name) ?? t('chat.message.memberFallback');
+  };
+  const send = createMemo(() => composers.sendsOf(target).find((one) => pendingSendRowId(one) === props.row.id));
+  const delivery = (): DeliveryState => {
+    if (props.row.status === 'failed') return 'failed';
+    return send() ? 'sending' : 'sent';
+  };
+
+  const quoted = createMemo((): QuotedMessage | undefined => {
+    const { replyToMessageId: id } = props.row;
+    if (!id) return undefined;
+    const message = chat.messages.find((row) => row.id === id) ?? chat.references[id];
+    const isGone = replies.unavailableId() === props.row.id || (chat.missingReferences[id] && !message);
+    return {
+      authorName: message ? nameOf(message) : '',
+      message,
+      state: replies.loadingId() === props.row.id ? 'loading' : isGone ? 'unavailable' : undefined,
+      onOpen: () => void replies.open(props.row),
+    };
+  });
+
+  const turnSteps = createMemo(() => steps.stepsAbove(props.row));
+  const time = () => <time dateTime={props.row.createdAt}>{formatMessageTime(props.row.createdAt)}</time>;
+  const interruption = (): string | undefined => {
+    const { claudeStopOutcome, status } = props.row;
+    if (claudeStopOutcome === 'not-sent') return t('chat.message.claudeNotSent');
+    if (claudeStopOutcome === 'response-interrupted') return t('chat.message.claudeResponseInterrupted');
+    // Once the agent has said something, that is where it was interrupted.
+    const isAnswered = props.row.author === 'you' && steps.hasAnswer(props.row.turnId);
+    return status === 'interrupted' && !isAnswered ? t('chat.message.interrupted') : undefined;
+  };
+
+  return (
+    <MessageRow
+      messageId={props.row.id}
+      isOwn={isOwn()}
+      authorName={nameOf(props.row)}
+      showsAuthor={!props.isContinued}
+      face={
+        <Show when={member()} fallback={<AgentAvatar agent={agent} />}>
+          <UserAvatar user={{ name: nameOf(props.row), email: '' }} decorative />
+        </Show>
+      }
+      time={time()}
+      answerMeta={
+        props.row.author === 'agent' && props.row.turnId !== undefined
+          ? answerMeta(agent, steps.modelOf(props.row.turnId), modelOptions() ?? [])
+          : undefined
+      }
+      actions={send() ? undefined : () => <MessageActions row={props.row} />}
+      note={
+        <Show when={send()?.state === 'failed' && send()} fallback={interruption()}>
+          {(failed) => <PendingSendNote send={failed()} />}
+        </Show>
+      }
+      style={{ '--agent-color': agentColor(agent) }}
+    >
+      <Show when={turnSteps().length > 0}>
+        <TurnSummary
+          steps={turnSteps()}
+          facts={steps.factsAbove(props.row)}
+          startsOpen={generalSettings().showAgentSteps}
+          agentName={steps.agentName}
+          readDetail={steps.detailReader(props.row.turnId)}
+        />
+      </Show>
+      <Show when={props.row.questionPrompt}>
+        <BlockCards row={props.row} />
+      </Show>
+      <Show when={!props.row.questionPrompt && !silentAgentAnswer(props.row)}>
+        <MessageBody
+          message={props.row}
+          quoted={quoted()}
+          aside={
+            <Show when={isOwn()}>
+              <span class="sent-mark">
+                {time()}
+                <DeliveryMark state={delivery()} />
+              </span>
+            </Show>
+          }
+        />
+      </Show>
+    </MessageRow>
+  );
+};

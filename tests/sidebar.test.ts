@@ -1,0 +1,68 @@
+import type { Page } from 'playwright';
+import { expect, it } from 'vitest';
+import { temporaryFolder } from '../src/backend/temporary-folder.ts';
+import { askAgents } from './support/agent-under-test.ts';
+import { startApplication } from './support/application.ts';
+import { eventually } from './support/eventually.ts';
+
+const CHATS = 100;
+
+const list = (page: Page) => page.locator('.sidebar-chats');
+const row = (page: Page, name: string) => list(page).getByRole('button', { name, exact: true });
+/** The sections and the chats in them, from top to bottom. */
+const sidebar = (page: Page): Promise<string[]> => list(page).locator('.sidebar-section-toggle, .agent-row').allInnerTexts();
+const middle = async (page: Page, name: string) => {
+  const { x, y, width, height } = (await row(page, name).boundingBox())!;
+  return { x: x + width / 2, y: y + height / 2 };
+};
+
+const pickUp = async (page: Page, name: string) => {
+  const { x, y } = await middle(page, name);
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  await page.mouse.move(x, y + 20, { steps: 3 });
+};
+/** Holds what is dragged at the lower edge of the list until that has scrolled to its end. */
+const scrollToTheEnd = async (page: Page) => {
+  const { x, y, width, height } = (await list(page).boundingBox())!;
+  await page.mouse.move(x + width / 2, y + height - 4, { steps: 3 });
+  await eventually(async () => {
+    const left = await list(page).evaluate((element) => element.scrollHeight - element.clientHeight - element.scrollTop);
+    expect(left).toBeLessThan(1);
+  });
+};
+
+it('takes a chat with the pointer through a long sidebar to its new place, where it still is after a restart', async () => {
+  const userData = await temporaryFolder();
+  const names = Array.from({ length: CHATS }, (_, index) => `Agent ${index + 1}`);
+  const last = names.at(-1)!;
+  let moved: string[];
+  {
+    await using application = await startApplication({ userData });
+    const { page } = application;
+    for (const name of names) {
+      const face = { avatarSeed: 'fox', avatarHue: null };
+      const { id } = await askAgents(application, 'createAgent', { name, description: '', initialMessage: '', ...face });
+      await askAgents(application, 'mutateSidebarLayout', { type: 'create', name: `Section of ${name}`, agentId: id });
+    }
+    await eventually(async () => expect(await sidebar(page)).toHaveLength(2 * CHATS));
+    const before = await sidebar(page);
+
+    await pickUp(page, 'Agent 1');
+    const elsewhere = await middle(page, 'Agent 3');
+    await page.mouse.move(elsewhere.x, elsewhere.y, { steps: 3 });
+    await page.keyboard.press('Escape');
+    await page.mouse.up();
+    expect(await sidebar(page)).toEqual(before);
+
+    await pickUp(page, 'Agent 1');
+    await scrollToTheEnd(page);
+    const target = await middle(page, last);
+    await page.mouse.move(target.x, target.y - 6, { steps: 3 });
+    await page.mouse.up();
+    moved = [...before.filter((text) => text !== 'Agent 1').slice(0, -1), 'Agent 1', last];
+    await eventually(async () => expect(await sidebar(page)).toEqual(moved));
+  }
+  await using again = await startApplication({ userData });
+  await eventually(async () => expect(await sidebar(again.page)).toEqual(moved));
+});
