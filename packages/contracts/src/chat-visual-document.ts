@@ -8,8 +8,8 @@ import {
 } from './chat-visuals.ts';
 
 /**
- * Scripts run and draw, and nothing goes out: no request, no form, no call between browsers. Where the page may lead its own
- * frame is up to the policy of the application's page around it.
+ * Scripts run and draw, and nothing goes out: no request and no form. The shell takes away what lets browsers call each other, for
+ * which there is no directive.
  */
 export const CHAT_VISUAL_POLICY = [
   "default-src 'none'",
@@ -21,11 +21,7 @@ export const CHAT_VISUAL_POLICY = [
   'worker-src data: blob:',
   "form-action 'none'",
   "base-uri 'none'",
-  "webrtc 'block'",
 ].join('; ');
-
-/** For the response that serves a page. */
-export const CHAT_VISUAL_RESPONSE_POLICY = `sandbox ${CHAT_VISUAL_FRAME_SANDBOX}; ${CHAT_VISUAL_POLICY}`;
 
 const baseStyle =
   ':root{color-scheme:light dark;font:14px/1.5 system-ui,sans-serif;background:transparent}' +
@@ -113,3 +109,30 @@ export const chatVisualDocument = (html: string, options: ChatVisualDocumentOpti
   const added = head ? preamble(options) : `<head>${preamble(options)}</head>`;
   return mode + html.slice(0, end) + added + html.slice(end);
 };
+
+const attribute = (value: string): string => value.replaceAll('&', '&amp;').replaceAll('"', '&quot;');
+
+/** Of the page around an agent's: the frame in it may show other pages of the same place, and nothing else. */
+export const chatVisualHolderPolicy = (address: string): string => `${CHAT_VISUAL_POLICY}; frame-src ${new URL(address).origin}`;
+
+/**
+ * A page can lead its own frame wherever the page around it lets frames go, and the application must let them go to this computer's
+ * own servers. So an agent's page stands in a page that lets it go nowhere, and that only passes messages on.
+ */
+export const chatVisualHolder = (page: { readonly src: string } | { readonly srcdoc: string }): string => {
+  const isServed = 'src' in page;
+  const policy = isServed ? chatVisualHolderPolicy(page.src) : CHAT_VISUAL_POLICY;
+  return (
+    `<!doctype html><html><head><meta http-equiv="Content-Security-Policy" content="${policy}"><meta charset="utf-8">` +
+    '<style>:root{color-scheme:light dark}html,body,iframe{display:block;width:100%;height:100%;margin:0;border:0}' +
+    'body{overflow:hidden}</style></head><body>' +
+    `<iframe sandbox="${CHAT_VISUAL_FRAME_SANDBOX}" referrerpolicy="no-referrer" ` +
+    `${isServed ? 'src' : 'srcdoc'}="${attribute(isServed ? page.src : page.srcdoc)}"></iframe><script>${passOn}</script></body></html>`
+  );
+};
+
+const passOn = `const page = frames[0];
+addEventListener('message', ({ source, data }) => {
+  if (source === page) parent.postMessage(data, '*');
+  else if (source === parent) page.postMessage(data, '*');
+});`;

@@ -1,3 +1,4 @@
+import { classifyFailure } from '@tevu/contracts/failure-causes';
 import { type Accessor, createSignal, type JSX, type Setter } from 'solid-js';
 import { ErrorReference } from './error-reference.tsx';
 import { type FailureReport, unknownFailure } from './failure-report.ts';
@@ -149,7 +150,13 @@ const followPromise = <Value,>(
     show({ ...options, id, kind, message, report: failure });
   (typeof work === 'function' ? work() : work).then(
     (value) => (success === undefined ? removeToast(id) : finish('success', outcome(success, value))),
-    (reason) => finish('error', outcome(error, reason), { ...unknownFailure, source: 'action', ...report }),
+    (reason) =>
+      finish('error', outcome(error, reason), {
+        ...unknownFailure,
+        source: 'action',
+        cause_code: classifyFailure(reason),
+        ...report,
+      }),
   );
   return id;
 };

@@ -1,6 +1,7 @@
 import { createSignal, onCleanup, onMount } from 'solid-js';
 import { appPort } from '../../ports.ts';
 import { createSimpleContext } from '../../simple-context.tsx';
+import { createAnalyticsChoice } from './analytics-choice.ts';
 import { createGeneralSettings } from './general-settings.ts';
 import { isModKey } from './platform-context.tsx';
 
@@ -34,6 +35,7 @@ const settings = createSimpleContext({
 
     return {
       ...createGeneralSettings(),
+      ...createAnalyticsChoice(),
       appSettingsOpen,
       closeAppSettings: () => setAppSettingsOpen(false),
       /** The tab that was asked for. */
