@@ -78,7 +78,14 @@ it('runs a command only once the person allows it, and leaves the focus where th
 
 it('takes answers by choice and in own words, waits longer when asked to, and follows another window', async () => {
   const ask = 'Which colour should the door have?';
+  const block = {
+    type: 'confirm',
+    title: 'Paint it today?',
+    fields: [{ label: 'Coats', select: 'coats', options: ['One', 'Two'] }],
+    actions: [{ id: 'yes', label: 'Paint' }],
+  };
   const { application, otto, codex } = await startWithOtto([
+    { when: 'paint', steps: [{ call: 'ask_ui', with: { block } }] },
     { when: 'door', steps: [{ ask, choices: ['Green (recommended)', 'Red'] }] },
   ]);
   await using _ = application;
@@ -114,4 +121,9 @@ it('takes answers by choice and in own words, waits longer when asked to, and fo
   await askAgents(application, 'respondToPrompt', { requestId, answers: { question: ['Red'] } });
   await card.waitFor({ state: 'detached' });
   expect(await answers()).toEqual(['Green (recommended)', 'Blue, like the sea', 'Red']);
+
+  await otto.send('paint');
+  await chat.getByRole('combobox', { name: 'Coats' }).selectOption('Two');
+  await chat.getByRole('button', { name: 'Paint' }).click();
+  await chat.getByText('Paint · Two').waitFor();
 });

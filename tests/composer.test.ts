@@ -1,38 +1,33 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import type { BridgeObject } from '@tevu/contracts/bridge-object';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { temporaryFolder } from '../src/backend/temporary-folder.ts';
-import { AgentUnderTest } from './support/agent-under-test.ts';
-import { type ApplicationUnderTest, startApplication } from './support/application.ts';
+import { AgentUnderTest, askAgents } from './support/agent-under-test.ts';
+import { startApplication } from './support/application.ts';
 import { eventually } from './support/eventually.ts';
 import { installScriptedCodex } from './support/scripted-codex-installation.ts';
 
 declare const tevu: BridgeObject;
-declare const localStorage: { setItem(key: string, value: string): void };
 
-/** Opens the chat of an agent in the main window. */
-const openChat = async ({ page }: ApplicationUnderTest, { id }: AgentUnderTest): Promise<void> => {
-  await page.evaluate(async (agentId) => {
-    const answer = await tevu.projectSpaces.snapshot('local');
-    const layout = { v: 1, root: { kind: 'leaf', id: 'p1', agentId }, focusedLeafId: 'p1', recent: ['p1'], seq: 2 };
-    if (answer.ok) localStorage.setItem(`tevu:panes:local:${answer.value.spaces[0]?.id}`, JSON.stringify(layout));
-  }, id);
-  await page.reload();
-};
+const openChat = (page: Page) => page.getByRole('complementary', { name: 'Chats' }).getByRole('button', { name: 'Ann' }).click();
 const field = (page: Page) => page.getByRole('textbox', { name: 'Message to Ann' });
+const waiting = (page: Page) => page.getByRole('region', { name: 'Waiting messages' }).getByRole('listitem');
 
-/** What the disk has of the composers: their texts, and those of the messages on their way. */
-const stored = (page: Page): Promise<{ drafts: string[]; sends: string[] }> =>
+interface KeptChat {
+  readonly draft: { readonly text: string; readonly attachments: readonly unknown[] };
+  readonly edit: { readonly deliveryId: string; readonly editId: string } | null;
+}
+/** What the disk has of the composers. */
+const keptChats = (page: Page): Promise<KeptChat[]> =>
   page.evaluate(`(async () => {
     const done = (request) => new Promise((resolve) => { request.onsuccess = () => resolve(request.result); });
     const database = await done(indexedDB.open('tevu:composer'));
-    const read = (store) => done(database.transaction(store).objectStore(store).getAll());
-    const [chats, sends] = [await read('chats'), await read('sends')];
+    const chats = await done(database.transaction('chats').objectStore('chats').getAll());
     database.close();
-    return { drafts: chats.map(({ draft }) => draft.text), sends: sends.map(({ draft, state }) => draft.text + ' ' + state) };
+    return chats;
   })()`);
 
 test('every message arrives once with its file, however the application is killed around its sending', async () => {
@@ -40,39 +35,102 @@ test('every message arrives once with its file, however the application is kille
   const codex = await installScriptedCodex(folder);
   const options = { environment: codex.environment, userData: join(folder, 'data') };
   const texts = Array.from({ length: 7 }, (_, number) => `message ${number}.`);
-  let ann: AgentUnderTest | undefined;
+  let agentId = '';
   for (const [number, text] of texts.entries()) {
     await using application = await startApplication(options);
     const { page } = application;
-    ann = ann ? new AgentUnderTest(application, ann.id) : await AgentUnderTest.create(application, 'Ann');
-    if (number === 0) await openChat(application, ann);
-    await field(page).waitFor();
-    // What was not on its way yet stands in the field again.
+    if (agentId === '') agentId = (await AgentUnderTest.create(application, 'Ann')).id;
+    await openChat(page);
+    // What had not left yet stands in the field again, with its file.
+    await field(page).and(page.locator('[contenteditable=true]')).waitFor();
     if ((await field(page).textContent()) !== '') await field(page).press('Enter');
 
     const file = join(folder, `file-${number}.txt`);
     writeFileSync(file, text);
     await page.locator('input[type=file]').setInputFiles(file);
-    await page.getByRole('button', { name: `file-${number}.txt`, exact: false }).first().waitFor();
+    await page
+      .getByRole('button', { name: `file-${number}.txt` })
+      .first()
+      .waitFor();
     await field(page).pressSequentially(text);
-    await eventually(async () => expect((await stored(page)).drafts).toEqual([text]));
-    // The first is never sent, the last is there for sure, the others are somewhere between.
+    await eventually(async () => expect(await keptChats(page)).toMatchObject([{ draft: { text, attachments: [{}] } }]));
+    // The first is killed before it is sent, the last after it has arrived, the others somewhere on their way.
     if (number > 0) await field(page).press('Enter');
-    if (number === texts.length - 1) await eventually(async () => expect(await ann?.texts()).toContain(text));
-    else await delay((number - 1) * 15);
+    if (number === texts.length - 1) {
+      await eventually(async () => expect(await new AgentUnderTest(application, agentId).texts()).toContain(text));
+    } else await delay(number * 8);
     await application.kill();
   }
 
   await using application = await startApplication(options);
-  ann = new AgentUnderTest(application, ann!.id);
+  const ann = new AgentUnderTest(application, agentId);
   const messages = await eventually(async () => {
-    const all = (await ann!.messages()).filter(({ author }) => author === 'user');
-    console.log(JSON.stringify(await stored(application.page)), all.map((m) => m.text));
-    expect(all.map((message) => message.text)).toEqual(texts);
+    const all = (await ann.messages()).filter(({ author }) => author === 'user');
+    expect(all.map(({ text }) => text)).toEqual(texts);
     return all;
   });
-  for (const { text, attachments } of messages) {
-    expect(attachments).toHaveLength(1);
-  }
-  expect(readFileSync).toBeDefined();
+  const contents = messages.map(({ attachments = [] }) =>
+    application.page.evaluate(
+      (files) => Promise.all(files.map(async (file) => (await fetch(file ?? '')).text())),
+      attachments.map(({ previewUrl }) => previewUrl),
+    ),
+  );
+  expect(await Promise.all(contents)).toEqual(texts.map((text) => [text]));
+  expect(await keptChats(application.page)).toEqual([]);
 }, 120_000);
+
+test('two windows edit one waiting message: the second is refused, and a save that comes again changes nothing', async () => {
+  const folder = await temporaryFolder();
+  const codex = await installScriptedCodex(folder, { turns: [{ when: 'task', steps: [{ stall: true }] }] });
+  await using application = await startApplication({ environment: codex.environment });
+  const { page } = application;
+  const { id: agentId } = await AgentUnderTest.create(application, 'Ann');
+  await openChat(page);
+  await page.evaluate((id) => tevu.openChatWindow({ serverId: 'local', agentId: id }), agentId);
+  const other = await application.waitFor(() => application.pages.find((one) => one !== page));
+  const windows = [page, other];
+
+  await field(page).pressSequentially('A task');
+  await field(page).press('Enter');
+  await page.getByRole('button', { name: 'Stop' }).waitFor();
+  for (const text of ['later', 'last']) {
+    await field(page).pressSequentially(text);
+    await field(page).press('Enter');
+  }
+  await field(page).pressSequentially('half written');
+
+  for (const one of windows) await one.getByRole('button', { name: 'Edit message 1' }).focus();
+  await Promise.all(windows.map(({ keyboard }) => keyboard.press('Enter')));
+  const isRefused = (one: Page) => one.getByText('is being edited on another device').first().isVisible();
+  await eventually(async () => expect((await Promise.all(windows.map(isRefused))).toSorted()).toEqual([false, true]));
+  // Both show the one edit that there is.
+  for (const one of windows) await eventually(async () => expect(await field(one).textContent()).toBe('later'));
+
+  await field(other).press('End');
+  await field(other).pressSequentially(' today');
+  const [kept] = await eventually(async () => {
+    const chats = await keptChats(page);
+    expect(chats).toMatchObject([{ draft: { text: 'later today' } }]);
+    return chats;
+  });
+  await field(other).press('Enter');
+  for (const one of windows) {
+    await eventually(async () =>
+      expect(await waiting(one).allTextContents()).toEqual([
+        expect.stringMatching(/^later today/),
+        expect.stringMatching(/^last/),
+      ]),
+    );
+    await eventually(async () => expect(await field(one).textContent()).toBe('half written'));
+  }
+
+  const { deliveryId, editId } = kept!.edit!;
+  const save = (text: string) => {
+    const message = { agentId, deliveryId, editId, text, keepAttachmentIds: [], attachmentDraftIds: [] };
+    return askAgents(application, 'editQueuedMessage', { action: 'save', ...message });
+  };
+  const before = await askAgents(application, 'listQueue', agentId);
+  expect(await save('later today')).toEqual(before);
+  await expect(save('something else')).rejects.toThrow();
+  expect(await askAgents(application, 'listQueue', agentId)).toEqual(before);
+}, 60_000);

@@ -16,7 +16,8 @@ const agentIds = ({ page }: ApplicationUnderTest): Promise<string[]> =>
     return answer.ok ? Object.keys(answer.value.agents) : [];
   });
 
-const chat = (page: Page, name: string) => page.getByRole('complementary', { name: 'Chats' }).getByRole('button', { name });
+const chat = (page: Page, name: string) =>
+  page.getByRole('complementary', { name: 'Chats' }).getByRole('button', { name }).first();
 const remove = async (page: Page, name: string): Promise<void> => {
   await chat(page, name).click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Delete' }).click();

@@ -41,9 +41,12 @@ test('an application that quits while ten agents write keeps every word that was
 
   await using application = await startApplication(options);
   for (const { id } of await askAgents(application, 'listAgents')) {
-    const [message, answer] = await new AgentUnderTest(application, id).messages();
-    expect(answer!.text.startsWith(shown.get(id)!)).toBe(true);
-    expect(words.startsWith(answer!.text)).toBe(true);
-    expect([message!.delivery!.status, answer!.status]).toEqual(['interrupted', 'interrupted']);
+    // A program that was too slow to end its turn is asked about it now.
+    await eventually(async () => {
+      const [message, answer] = await new AgentUnderTest(application, id).messages();
+      expect(answer!.text.startsWith(shown.get(id)!)).toBe(true);
+      expect(words.startsWith(answer!.text)).toBe(true);
+      expect([message!.delivery!.status, answer!.status]).toEqual(['interrupted', 'interrupted']);
+    });
   }
 });

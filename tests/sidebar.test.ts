@@ -25,8 +25,11 @@ const pickUp = async (page: Page, name: string) => {
 /** Holds what is dragged at the lower edge of the list until that has scrolled to its end. */
 const scrollToTheEnd = async (page: Page) => {
   const { x, y, width, height } = (await list(page).boundingBox())!;
-  await page.mouse.move(x + width / 2, y + height - 4, { steps: 3 });
+  let aside = 0;
   await eventually(async () => {
+    // The browser may skip a single move of a drag.
+    aside = 10 - aside;
+    await page.mouse.move(x + width / 2 + aside, y + height - 4);
     const left = await list(page).evaluate((element) => element.scrollHeight - element.clientHeight - element.scrollTop);
     expect(left).toBeLessThan(1);
   });

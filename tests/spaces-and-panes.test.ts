@@ -142,5 +142,22 @@ it('keeps the arrangement of the chats in a small window and after a restart', a
     await eventually(async () => expect(await places(page)).toEqual(arrangement));
   }
   await using application = await open();
-  await eventually(async () => expect(await places(application.page)).toEqual(arrangement));
+  const { page } = application;
+  await eventually(async () => expect(await places(page)).toEqual(arrangement));
+
+  // The keys lead from chat to chat, and close one; the next chat has its room and the cursor.
+  const writesTo = (name: string) => page.locator(`:focus[aria-label="Message to ${name}"]`).waitFor();
+  await page.getByRole('textbox', { name: 'Message to Wren' }).click();
+  await page.keyboard.press('Control+Alt+ArrowLeft');
+  await writesTo('Pip');
+  await page.keyboard.press('Control+Alt+KeyW');
+  await writesTo('Wren');
+  await page.getByRole('button', { name: 'Back to Pip' }).click();
+  await page.keyboard.type('Hello');
+  await writesTo('Pip');
+  expect(await page.locator('[data-pane-id]').evaluateAll((panes) => panes.map(({ ariaLabel }) => ariaLabel))).toEqual([
+    'Otto',
+    'Juno',
+    'Pip',
+  ]);
 });

@@ -75,6 +75,8 @@ export class ApplicationUnderTest {
         TEVU_DEV_DEBUG_PORT: '0',
         // Never the person's own program with their account.
         TEVU_CODEX_PATH: 'none',
+        // What somebody's own shell sets up can take any time.
+        SHELL: '/bin/sh',
         DISPLAY: '',
         WAYLAND_DISPLAY: '',
         ...environment,

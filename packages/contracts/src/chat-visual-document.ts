@@ -110,29 +110,22 @@ export const chatVisualDocument = (html: string, options: ChatVisualDocumentOpti
   return mode + html.slice(0, end) + added + html.slice(end);
 };
 
-const attribute = (value: string): string => value.replaceAll('&', '&amp;').replaceAll('"', '&quot;');
-
 /** Of the page around an agent's: the frame in it may show other pages of the same place, and nothing else. */
 export const chatVisualHolderPolicy = (address: string): string => `${CHAT_VISUAL_POLICY}; frame-src ${new URL(address).origin}`;
 
-/**
- * A page can lead its own frame wherever the page around it lets frames go, and the application must let them go to this computer's
- * own servers. So an agent's page stands in a page that lets it go nowhere, and that only passes messages on.
- */
-export const chatVisualHolder = (page: { readonly src: string } | { readonly srcdoc: string }): string => {
-  const isServed = 'src' in page;
-  const policy = isServed ? chatVisualHolderPolicy(page.src) : CHAT_VISUAL_POLICY;
-  return (
-    `<!doctype html><html><head><meta http-equiv="Content-Security-Policy" content="${policy}"><meta charset="utf-8">` +
-    '<style>:root{color-scheme:light dark}html,body,iframe{display:block;width:100%;height:100%;margin:0;border:0}' +
-    'body{overflow:hidden}</style></head><body>' +
-    `<iframe sandbox="${CHAT_VISUAL_FRAME_SANDBOX}" referrerpolicy="no-referrer" ` +
-    `${isServed ? 'src' : 'srcdoc'}="${attribute(isServed ? page.src : page.srcdoc)}"></iframe><script>${passOn}</script></body></html>`
-  );
-};
-
+const holderStyle =
+  ':root{color-scheme:light dark}html,body,iframe{display:block;width:100%;height:100%;margin:0;border:0}body{overflow:hidden}';
 const passOn = `const page = frames[0];
 addEventListener('message', ({ source, data }) => {
   if (source === page) parent.postMessage(data, '*');
   else if (source === parent) page.postMessage(data, '*');
 });`;
+
+/**
+ * A page can lead its own frame wherever the page around it lets frames go, and the application must let them go to this computer's
+ * own servers. So an agent's page stands in this one, which lets it go nowhere and passes its messages on.
+ */
+export const chatVisualHolder = (address: string): string =>
+  `<!doctype html><html><head><meta charset="utf-8"><style>${holderStyle}</style></head><body>` +
+  `<iframe sandbox="${CHAT_VISUAL_FRAME_SANDBOX}" referrerpolicy="no-referrer" src="${address}"></iframe>` +
+  `<script>${passOn}</script></body></html>`;

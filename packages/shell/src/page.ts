@@ -1,5 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises';
 import { Bridge, type BridgeOptions, type BridgeRequest } from './bridge.ts';
+import { guardFrames } from './frame-guard.ts';
 import type { PageDocument } from './page-document.ts';
 import type { PageScope } from './page-scope.ts';
 import type { DevToolsSession } from './pipe.ts';
@@ -112,6 +113,7 @@ export class Page {
       this.session.send('Page.enable'),
       this.session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
       this.#bridge.install(),
+      guardFrames(this.session),
     ]);
   }
 

@@ -47,6 +47,11 @@ export class DevToolsSession {
     return events[name].subscribe(listener);
   }
 
+  /** Another conversation with the same browser. */
+  sibling(id: string): DevToolsSession {
+    return this.#pipe.session(id);
+  }
+
   /** For the pipe: an event of this session arrived. */
   receive<Name extends keyof Events>(name: Name, event: Events[Name]): void {
     const events: { [Each in Name]?: Subscription<Events[Each]> } = this.#events;

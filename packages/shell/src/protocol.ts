@@ -66,7 +66,7 @@ export interface Commands {
     responseHeaders: readonly HeaderEntry[];
     body?: string;
   }>;
-  'Page.addScriptToEvaluateOnNewDocument': Command<{ source: string }>;
+  'Page.addScriptToEvaluateOnNewDocument': Command<{ source: string; runImmediately?: boolean }>;
   'Page.bringToFront': Plain;
   'Page.close': Plain;
   'Page.crash': Plain;

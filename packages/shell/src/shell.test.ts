@@ -12,6 +12,7 @@ import { type LeaveAttempt, type PageRequest, type Shell, startShell } from './s
 const APP = 'https://app.tevu-app.internal';
 const FILES = 'https://files.tevu-app.internal';
 const FRAMES = 'https://frames.tevu-app.internal';
+const STRANGERS = 'https://strangers.tevu-app.internal';
 const folder = mkdtempSync(join(tmpdir(), 'tevu-shell-'));
 const PAGE = `<!doctype html><title>Tevu</title><input type="file" id="choose" multiple>
 <a id="inside" href="/inside">inside</a> <a id="out" href="https://example.com/out">out</a>
@@ -153,6 +154,22 @@ test('no frame inside a page can send requests, not even with the name of the wa
   expect(requests.map(({ channel }) => channel)).toEqual(['honest']);
   await top!.evaluate(forge, binding);
   await expect.poll(() => requests.map(({ channel }) => channel)).toEqual(['honest', 'forged']);
+});
+
+test('a page that is served to a sandbox cannot call other browsers, nor can what it holds', async () => {
+  const tell = "<script>top.postMessage(typeof RTCPeerConnection, '*')</script>";
+  const nested = `${tell}<iframe srcdoc="${tell}"></iframe><iframe sandbox="allow-scripts" srcdoc="${tell}"></iframe>`;
+  shell.schemes.handle(STRANGERS, () => ({ headers: { 'content-type': 'text/html' }, body: nested }));
+  const answers = (sandbox: string) =>
+    tab.evaluate(`new Promise((resolve) => {
+      const said = [];
+      addEventListener('message', ({ data }) => said.push(data) === 3 && resolve(said));
+      const frame = Object.assign(document.createElement('iframe'), { src: '${STRANGERS}/' });
+      frame.sandbox = '${sandbox}';
+      document.body.append(frame);
+    })`);
+  expect(await answers('allow-scripts')).toEqual(['undefined', 'undefined', 'undefined']);
+  expect(await answers('allow-scripts allow-same-origin')).toContain('function');
 });
 
 test('a page stays in the application, and where it wanted to go is told', async () => {

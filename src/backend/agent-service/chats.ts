@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { agentNewChatAllowed } from '@tevu/contracts/agents';
 import type {
   ConversationPageRequest,
   FileSearchInput,
@@ -18,10 +19,12 @@ import type {
 import { sourceText } from '@tevu/i18n/source-text';
 import type { Effect } from 'effect';
 import { listMessagePins, pinMessage, unpinMessage } from '../conversations/message-pins.ts';
+import { createTevuLogger } from '../logger.ts';
 import { LOCAL_OWNER_ID } from '../spaces/principal.ts';
 import type { AgentCollaborators } from './collaborators.ts';
 import { AgentBusyError, type AgentOperationFailed, rewrap, sync } from './failures.ts';
 
+const logger = createTevuLogger('chats');
 const PIN_PREVIEW = 200;
 const CONTEXT_RESET = 'context-reset';
 
@@ -43,11 +46,49 @@ export interface Chats {
   setMessageReaction(change: MessageReactionChange): Operation;
   /** The chat stays, and the agent forgets it. */
   clearAgentContext(agentId: string): Operation;
+  /** The agent itself asks for a fresh start. It comes once nothing waits in its chat, unless a message comes first. */
+  requestNewChat(agentId: string): void;
+  dropRequestedNewChat(agentId: string): void;
+  startRequestedNewChat(agentId: string): void;
 }
 
-export const chats = ({ agents: { store }, conversations, database, events, mailbox, turns }: AgentCollaborators): Chats => {
+export const chats = ({
+  agents: { store },
+  conversations,
+  database,
+  events,
+  mailbox,
+  preferences,
+  turns,
+}: AgentCollaborators): Chats => {
   const { reads, runtime, search, sync: mailboxSync } = conversations;
   const threadOf = (agentId: string): string | null => store.require(agentId).threadId;
+
+  const newChats = new Set<string>();
+
+  const clearContext = (agentId: string): void => {
+    const agent = store.require(agentId);
+    if (turns.threads.mainContextBusy(agent) || mailbox.hasUnfinishedDeliveryOutsideTasks(agentId)) {
+      throw new AgentBusyError(sourceText('error.agent.waitBeforeClearContext'));
+    }
+    if (agent.threadId === null) return;
+    const { threadId } = agent;
+    runtime.change({ agentId }, { type: 'thread.context-cleared' }, ({ messages }) => {
+      // First: a mark in a chat that its agent still remembers would deceive.
+      turns.threads.endThreadContext(threadId);
+      const last = messages.at(-1);
+      if (last === undefined || last.itemType === CONTEXT_RESET) return;
+      messages.push({
+        id: `${CONTEXT_RESET}-${randomUUID()}`,
+        author: 'system',
+        source: 'system',
+        text: sourceText('status.agent.contextCleared'),
+        createdAt: new Date().toISOString(),
+        status: 'completed',
+        itemType: CONTEXT_RESET,
+      });
+    });
+  };
 
   return {
     readConversationPage: ({ agentId, anchor, limit }) => {
@@ -93,29 +134,22 @@ export const chats = ({ agents: { store }, conversations, database, events, mail
         }),
       ),
 
-    clearAgentContext: (agentId) =>
-      sync(() => {
-        const agent = store.require(agentId);
-        if (turns.threads.mainContextBusy(agent) || mailbox.hasUnfinishedDeliveryOutsideTasks(agentId)) {
-          throw new AgentBusyError(sourceText('error.agent.waitBeforeClearContext'));
-        }
-        if (agent.threadId === null) return;
-        const { threadId } = agent;
-        runtime.change({ agentId }, { type: 'thread.context-cleared' }, ({ messages }) => {
-          // First: a mark in a chat that its agent still remembers would deceive.
-          turns.threads.endThreadContext(threadId);
-          const last = messages.at(-1);
-          if (last === undefined || last.itemType === CONTEXT_RESET) return;
-          messages.push({
-            id: `${CONTEXT_RESET}-${randomUUID()}`,
-            author: 'system',
-            source: 'system',
-            text: sourceText('status.agent.contextCleared'),
-            createdAt: new Date().toISOString(),
-            status: 'completed',
-            itemType: CONTEXT_RESET,
-          });
-        });
-      }),
+    clearAgentContext: (agentId) => sync(() => clearContext(agentId)),
+
+    requestNewChat: (agentId) => void newChats.add(agentId),
+    dropRequestedNewChat: (agentId) => void newChats.delete(agentId),
+    startRequestedNewChat: (agentId) => {
+      if (!newChats.delete(agentId)) return;
+      const agent = store.get(agentId);
+      // The person can have changed their mind.
+      if (agent === null || !agentNewChatAllowed(agent, preferences.agentDefaults.get())) return;
+      try {
+        clearContext(agentId);
+        logger.info('An agent started a new chat.', { agentId });
+      } catch (failure) {
+        if (failure instanceof AgentBusyError) newChats.add(agentId);
+        else events.emitError('agent_new_chat_failed', failure, agentId);
+      }
+    },
   };
 };

@@ -1,14 +1,20 @@
 import { randomUUID } from 'node:crypto';
-import { type AgentDefaults, type AgentSummary, agentQuickAcknowledgementEnabled } from '@tevu/contracts/agents';
+import {
+  type AgentDefaults,
+  type AgentSummary,
+  agentNewChatAllowed,
+  agentQuickAcknowledgementEnabled,
+} from '@tevu/contracts/agents';
 import { normalizeUiBlockSpec, type UiBlockSpec } from '@tevu/contracts/ui-blocks';
 import type { AttentionRegistry } from '../attention/attention-registry.ts';
 import type { ToolHandlers } from './tool-call.ts';
-import { ToolRefused } from './tool-result.ts';
+import { ToolRefused, toolResult } from './tool-result.ts';
 
 export interface PersonToolPorts {
   readonly attention: Pick<AttentionRegistry, 'surfaceDynamicPrompt' | 'surfaceUiBlock'>;
   readonly agent: (agentId: string) => AgentSummary | null;
   readonly agentDefaults: () => AgentDefaults;
+  readonly requestNewChat: (agentId: string) => void;
 }
 
 /** Whoever does not look at the chat loses little time, and whoever does can read the plan. */
@@ -26,7 +32,7 @@ const checked = (spec: UiBlockSpec, problem: string): UiBlockSpec => {
 };
 
 /** Tools that the person answers. */
-export const personTools = ({ attention, agent, agentDefaults }: PersonToolPorts): ToolHandlers => ({
+export const personTools = ({ attention, agent, agentDefaults, requestNewChat }: PersonToolPorts): ToolHandlers => ({
   ask_user: ({ client, request }) => {
     attention.surfaceDynamicPrompt(client, request);
     return null;
@@ -55,5 +61,14 @@ export const personTools = ({ attention, agent, agentDefaults }: PersonToolPorts
     const timed = { actionId: START, afterMs: ACKNOWLEDGE_START_MS };
     attention.surfaceUiBlock(client, request, { blockId: randomUUID(), spec }, timed);
     return null;
+  },
+
+  start_new_chat: ({ agentId }) => {
+    const caller = agent(agentId);
+    if (caller === null || !agentNewChatAllowed(caller, agentDefaults())) {
+      throw new ToolRefused('The user does not allow you to start new chats.');
+    }
+    requestNewChat(agentId);
+    return toolResult({ status: 'requested', next: 'The new chat begins when nothing else waits for you. End your turn.' });
   },
 });

@@ -80,6 +80,7 @@ const startTools = async () => {
     person: {
       agent: (id) => agents.get(id) ?? null,
       agentDefaults: () => ({ allowAutomation: false, allowNewChat: false, quickAcknowledgement: true }),
+      requestNewChat: () => {},
     },
     teamwork: {
       delegations: new DelegationApprovals({

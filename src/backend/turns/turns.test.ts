@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { eventually } from '../../../tests/support/eventually.ts';
+import { registerSecretValue } from '../logger.ts';
 import { AppServerError } from '../provider-clients/contract.ts';
 import { MissingProviderSessionError } from '../provider-clients/provider-failures.ts';
 import type { Fault, ScriptedTurn } from './scripted-program.ts';
@@ -74,6 +75,27 @@ test('a program that is killed in the middle of its turn leaves its text, marked
     { text: 'Half of it' },
     { id: second },
   ]);
+});
+
+test('what a program did while nobody listened comes into the chat once, in its place and without secrets', async () => {
+  registerSecretValue('frotz-2206');
+  const run = await temporaryTurns();
+  const { box, program, turns } = run;
+  program.play = (turn) => turn.say('The key is');
+  box.say('ann', 'Which key?');
+  turns.drain.scheduleDrain('ann');
+  await eventually(() => expect(program.turns).toHaveLength(1));
+  const [remembered] = [...program.threads.values()].flat();
+  // The application ends before it hears the rest.
+  const tool = { type: 'commandExecution', id: 'tool', aggregatedOutput: 'frotz-2206' };
+  remembered!.items.push(tool, { type: 'agentMessage', id: 'rest', text: 'frotz-2206, as you know.' });
+  remembered!.status = 'completed';
+  for (let time = 0; time < 2; time += 1) await run.restart();
+  const chat = () => run.conversations.runtime.ensureSnapshot('ann').messages;
+  await eventually(() => expect(chat()[0]).toMatchObject({ delivery: { status: 'completed' } }));
+  expect(chat().map(({ text }) => text)).toEqual(['Which key?', 'The key is', '[redacted], as you know.']);
+  const staged = run.box.database.connection.rows('SELECT item_json FROM provider_history_staging');
+  expect(JSON.stringify(staged)).not.toContain('frotz');
 });
 
 test('20 agents with 100 messages share four turns, and whoever has waited longest comes first', async () => {

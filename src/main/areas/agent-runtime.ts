@@ -1,4 +1,5 @@
 /** The services between a message and its answer, and what each of them asks of the others. */
+import { randomUUID } from 'node:crypto';
 import { Effect } from 'effect';
 import { AgentEvents } from '../../backend/agent-service/agent-events.ts';
 import { LinkRecoveries } from '../../backend/agent-service/link-recoveries.ts';
@@ -17,6 +18,7 @@ import type { TevuToolRouter } from '../../backend/tools/tool-router.ts';
 import { createTools } from '../../backend/tools/tools.ts';
 import { commandText } from '../../backend/turn-steps/command-text.ts';
 import { toolSteps } from '../../backend/turn-steps/tool-steps.ts';
+import { DeliveryRoutes } from '../../backend/turns/delivery-routes.ts';
 import { Turns } from '../../backend/turns/turns.ts';
 import type { Application } from '../application.ts';
 import { sessionInstructionsFor } from './files.ts';
@@ -117,6 +119,15 @@ export const buildTurns = ({ services, shutDown, teardown }: Application): Turns
     providers,
     stepDetails,
   } = services;
+  // Nobody manages the routes of Claude's accounts yet, nor the access of members to them.
+  const routes = new DeliveryRoutes({
+    agents: agents.store,
+    mailbox,
+    claude: null,
+    hostRunId: randomUUID(),
+    isRevoked: () => false,
+    memberMayUse: () => true,
+  });
   const turns = new Turns({
     database,
     agents: agents.store,
@@ -142,14 +153,15 @@ export const buildTurns = ({ services, shutDown, teardown }: Application): Turns
       startFailed: (agentId, turnId) => services.agentService.noteFailedStart({ agentId, turnId }),
       sharedRoot: () => agents.folders.shared,
     },
-    // Only accounts of Claude have routes of their own.
-    assertDeliveryRoute: () => {},
+    assertDeliveryRoute: (agent, context) => routes.assertDelivery(agent, context),
     drainHooks: {
       isSpaceArchived: (agentId) => agentSpaceArchived(database.connection, agentId),
       followUsageLimit: (agentId) => {
         services.agentService.applyPendingRuntime(agentId);
         return false;
       },
+      startRequestedNewChat: (agentId) => services.agentService.startRequestedNewChat(agentId),
+      dropRequestedNewChat: (agentId) => services.agentService.dropRequestedNewChat(agentId),
     },
   });
   teardown.push('agents', 'the turns', () => Effect.runPromise(turns.stop));
@@ -176,7 +188,11 @@ export const buildTools = ({ services }: Application): TevuToolRouter => {
       approvalAutomation: preferences.approvalAutomation,
       preferences,
     },
-    person: { agent: (agentId) => agents.store.get(agentId), agentDefaults: () => preferences.agentDefaults.get() },
+    person: {
+      agent: (agentId) => agents.store.get(agentId),
+      agentDefaults: () => preferences.agentDefaults.get(),
+      requestNewChat: (agentId) => services.agentService.requestNewChat(agentId),
+    },
     teamwork: {
       delegations: delegationApprovals,
       mailbox,

@@ -1,6 +1,11 @@
 import { readFile, stat } from 'node:fs/promises';
-import { CHAT_VISUAL_RESPONSE_POLICY, chatVisualDocument } from '@tevu/contracts/chat-visual-document';
-import { isChatVisualMimeType } from '@tevu/contracts/chat-visuals';
+import {
+  CHAT_VISUAL_POLICY,
+  chatVisualDocument,
+  chatVisualHolder,
+  chatVisualHolderPolicy,
+} from '@tevu/contracts/chat-visual-document';
+import { CHAT_VISUAL_FRAME_SANDBOX, isChatVisualMimeType } from '@tevu/contracts/chat-visuals';
 import type { SchemeAnswer, SchemeHandler } from '@tevu/shell/schemes';
 import type { StoredFiles } from '../../backend/mailbox/stored-files.ts';
 import { NOT_FOUND } from './application-pages.ts';
@@ -8,19 +13,26 @@ import type { PreviewPages } from './preview-pages.ts';
 
 export const LARGEST_VISUAL_BYTES = 8_388_608;
 
-/** An agent's page, which runs in an origin of its own and reaches nothing. */
-export const chatVisualResponse = (bytes: Uint8Array): SchemeAnswer =>
-  bytes.length > LARGEST_VISUAL_BYTES
-    ? NOT_FOUND
-    : {
-        headers: {
-          'content-type': 'text/html; charset=utf-8',
-          'content-security-policy': CHAT_VISUAL_RESPONSE_POLICY,
-          'cache-control': 'no-store',
-          'x-content-type-options': 'nosniff',
-        },
-        body: chatVisualDocument(new TextDecoder().decode(bytes)),
-      };
+/** What the page around an agent's page asks for. */
+const HELD = '?page';
+
+const sandboxed = (body: string, policy: string): SchemeAnswer => ({
+  headers: {
+    'content-type': 'text/html; charset=utf-8',
+    'content-security-policy': `sandbox ${CHAT_VISUAL_FRAME_SANDBOX}; ${policy}`,
+    'cache-control': 'no-store',
+    'x-content-type-options': 'nosniff',
+  },
+  body,
+});
+
+/** An agent's page, which runs in an origin of its own and reaches nothing: first the page that holds it, then itself. */
+export const chatVisualResponse = ({ href, search }: URL, bytes: Uint8Array): SchemeAnswer => {
+  if (bytes.length > LARGEST_VISUAL_BYTES) return NOT_FOUND;
+  if (search === HELD) return sandboxed(chatVisualDocument(new TextDecoder().decode(bytes)), CHAT_VISUAL_POLICY);
+  const held = href + HELD;
+  return search === '' ? sandboxed(chatVisualHolder(held), chatVisualHolderPolicy(held)) : NOT_FOUND;
+};
 
 /** Serves the pages that agents made for a chat, and web pages among previewed files. */
 export const visualPages = (files: Pick<StoredFiles, 'resolveAttachment'>, previews: PreviewPages): SchemeHandler => {
@@ -33,8 +45,8 @@ export const visualPages = (files: Pick<StoredFiles, 'resolveAttachment'>, previ
     try {
       const [, kind, id = ''] = /^\/(file|preview)\/([^/]+)$/.exec(url.pathname) ?? [];
       if (method !== 'GET' || kind === undefined) return NOT_FOUND;
-      const page = kind === 'file' ? await storedPage(id) : previews.get(url.href);
-      return page === null ? NOT_FOUND : chatVisualResponse(page);
+      const page = kind === 'file' ? await storedPage(id) : previews.get(url.origin + url.pathname);
+      return page === null ? NOT_FOUND : chatVisualResponse(url, page);
     } catch {
       return NOT_FOUND;
     }

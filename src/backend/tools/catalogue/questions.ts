@@ -131,6 +131,10 @@ export const questionTools = {
       alternativeLabel: label.optional().describe('A button for another way to do it.'),
     },
   ),
+  start_new_chat: tool(
+    'Begins your chat with the user anew once your turn has ended: you forget what was said, and the user still sees it. First save what you must know later.',
+    {},
+  ),
   request_api_key: tool(
     'Asks the user for an API key that you need. It is saved for you as an environment variable; you never see it.',
     {

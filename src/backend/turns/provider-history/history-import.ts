@@ -1,4 +1,3 @@
-import type { ConversationMessage } from '@tevu/contracts/conversation-message';
 import { isString } from '@tevu/contracts/runtime-values';
 import { Effect } from 'effect';
 import type { Conversations } from '../../conversations/conversations.ts';
@@ -8,8 +7,8 @@ import { causeHelpers, wrappingFailure } from '../../effect-boundary.ts';
 import type { MailboxStore } from '../../mailbox/mailbox-store.ts';
 import type { AgentProviderClient, HistoryFragment, ThreadItem } from '../../provider-clients/contract.ts';
 import type { PromptTexts } from '../collaborators.ts';
-import { historyMessage } from './history-messages.ts';
-import { TurnMerge } from './merge-history.ts';
+import { type HistoryPlace, historyMessage, spokenItems } from './history-messages.ts';
+import { type ShownItem, TurnMerge } from './merge-history.ts';
 
 export class HistoryImportFailed extends wrappingFailure('HistoryImportFailed') {}
 const { rewrap, sync } = causeHelpers(HistoryImportFailed);
@@ -86,7 +85,7 @@ export class HistoryImport {
         found.set(fragment.turnId, rememberedTurn(found.get(fragment.turnId), fragment));
         if (fragment.status === 'inProgress') missing.delete(fragment.turnId);
         else {
-          const { turnImported } = history.stageFragment(sessionId, fragment);
+          const { turnImported } = history.stageFragment(sessionId, { ...fragment, items: spokenItems(fragment.items) });
           if (fragment.complete) {
             missing.delete(fragment.turnId);
             if (!turnImported) this.#importTurn(source, fragment);
@@ -140,11 +139,16 @@ export class HistoryImport {
       return;
     }
     const merge = new TurnMerge(queries.readTurnAssistantMessages(agentId, threadId, turnId));
-    const place = { agentId, turnId, startedAt: startedAt === undefined ? Date.now() : startedAt * 1000 };
+    // Programs tell when a turn began, in whole seconds. What the chat lacks goes behind what it has of the items before.
+    let time = startedAt === undefined ? Date.now() : startedAt * 1000;
     for (let afterIndex = -1; ; ) {
       const items = history.readStagedItems({ sessionId, turnId, afterIndex, limit: PAGE, pendingOnly: true });
       const complete = items.length < PAGE;
-      const messages = items.flatMap(({ item, itemIndex }) => this.#messageOf(threadId, place, item, itemIndex, merge) ?? []);
+      const messages = items.flatMap(({ item, itemIndex }) => {
+        const shown = this.#shown(threadId, { agentId, turnId, time: time + 1, index: itemIndex }, item, merge);
+        if (shown !== null) time = Math.max(time + 1, Date.parse(shown.at));
+        return shown?.missing ?? [];
+      });
       const throughItemIndex = items.at(-1)?.itemIndex;
       history.importPage({ ...page, messages, complete, ...(throughItemIndex !== undefined && { throughItemIndex }) });
       if (complete || throughItemIndex === undefined) return;
@@ -152,23 +156,21 @@ export class HistoryImport {
     }
   }
 
-  #messageOf(
-    threadId: string,
-    place: { readonly agentId: string; readonly turnId: string; readonly startedAt: number },
-    item: ThreadItem,
-    index: number,
-    merge: TurnMerge,
-  ): ConversationMessage | null {
+  /** Null for what is no message. */
+  #shown(threadId: string, place: HistoryPlace, item: ThreadItem, merge: TurnMerge): ShownItem | null {
     const { mailbox, conversations, prompts } = this.#ports;
+    const { agentId } = place;
+    const sent = isString(item.clientId) ? mailbox.deliveryForProviderMessage(agentId, item.clientId) : null;
     // The mailbox shows its own messages.
-    if (isString(item.clientId) && mailbox.deliveryForProviderMessage(place.agentId, item.clientId) !== null) return null;
-    const message = historyMessage(prompts, place, item, index);
+    if (sent !== null) return { at: sent.delivery.createdAt, missing: null };
+    const message = historyMessage(prompts, place, item);
     if (message === null) return null;
-    const merged = message.author === 'assistant' ? merge.merge(message) : message;
-    if (merged !== message) return merged;
-    const [taken] = conversations.queries.readConversationMessages(place.agentId, threadId, [message.id]);
+    const merged = message.author === 'assistant' ? merge.merge(message) : null;
+    if (merged !== null && merged.missing !== message) return merged;
+    const [taken] = conversations.queries.readConversationMessages(agentId, threadId, [message.id]);
     // Some programs number the items of each turn anew.
-    return taken === undefined || taken.turnId === message.turnId ? message : { ...message, id: crypto.randomUUID() };
+    const isFree = taken === undefined || taken.turnId === message.turnId;
+    return { at: message.createdAt, missing: isFree ? message : { ...message, id: crypto.randomUUID() } };
   }
 }
 

@@ -11,8 +11,18 @@ export interface HistoryPlace {
   readonly agentId: string;
   readonly turnId: string;
   /** Milliseconds since the epoch. */
-  readonly startedAt: number;
+  readonly time: number;
+  /** Of the item in its turn. */
+  readonly index: number;
 }
+
+/** What is kept of a turn's items: the messages, without secrets that they repeat. */
+export const spokenItems = (items: readonly ThreadItem[]): ThreadItem[] =>
+  items.flatMap((item) => {
+    if (item.type === 'userMessage') return item;
+    if (item.type !== 'agentMessage') return [];
+    return isString(item.text) ? { ...item, text: markRegisteredSecrets(item.text) } : item;
+  });
 
 const promptText = ({ content }: ThreadItem): string =>
   (Array.isArray(content) ? content : [])
@@ -41,23 +51,22 @@ const teammateMessage = (row: ConversationMessage, agentId: string, prompt: Team
   };
 };
 
-/** Null for an item that is no message. `place` is that of the item in its turn. */
+/** Null for an item that is no message. */
 export const historyMessage = (
   prompts: Pick<PromptTexts, 'currentTeammatePrompts'>,
-  { agentId, turnId, startedAt }: HistoryPlace,
+  { agentId, turnId, time, index }: HistoryPlace,
   item: ThreadItem,
-  place: number,
 ): ConversationMessage | null => {
   const row = {
-    id: isIdentifier(item.id) ? item.id : `${turnId}:${place}`.slice(-INPUT_LIMITS.identifier),
+    id: isIdentifier(item.id) ? item.id : `${turnId}:${index}`.slice(-INPUT_LIMITS.identifier),
     turnId,
-    createdAt: new Date(startedAt + place).toISOString(),
+    createdAt: new Date(time).toISOString(),
     status: 'completed' as const,
   };
   if (item.type === 'agentMessage') {
     if (!isString(item.text) || item.text.trim() === '') return null;
     const kind = item.phase === 'commentary' ? { itemType: 'commentary' } : {};
-    return { ...row, ...kind, author: 'assistant', text: markRegisteredSecrets(item.text) };
+    return { ...row, ...kind, author: 'assistant', text: item.text };
   }
   const text = item.type === 'userMessage' ? promptText(item) : '';
   if (text.trim() === '') return null;

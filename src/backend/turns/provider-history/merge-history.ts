@@ -5,6 +5,13 @@
 import { FEED_TAIL_MARK } from '@tevu/contracts/conversation-item-types';
 import type { ConversationMessage } from '@tevu/contracts/conversation-message';
 
+export interface ShownItem {
+  /** The time under which the chat shows it. */
+  readonly at: string;
+  /** The message to write; null when the chat has all of it. */
+  readonly missing: ConversationMessage | null;
+}
+
 /** An answer of the chat, with the continuations that it was written in. */
 interface StoredAnswer {
   readonly itemType: string | undefined;
@@ -28,18 +35,17 @@ export class TurnMerge {
     }
   }
 
-  /** The message to write; null when the chat has all of it. Each answer of the chat takes one of the program's. */
-  merge(imported: ConversationMessage): ConversationMessage | null {
+  /** Each answer of the chat takes one of the program's. */
+  merge(imported: ConversationMessage): ShownItem {
     const twin = this.#twinOf(imported);
-    if (twin === null) return imported;
+    const last = twin?.[1].messages.at(-1);
+    if (twin === null || last === undefined) return { at: imported.createdAt, missing: imported };
     const [answerId, { messages }] = twin;
     this.#answers.delete(answerId);
-    const last = messages.at(-1);
-    if (last === undefined) return null;
     const shown = messages.map(({ text }) => text).join('');
     const added = imported.text.startsWith(shown) ? imported.text.slice(shown.length) : '';
-    if (added === '' && last.status === 'completed') return null;
-    return { ...last, text: last.text + added, status: 'completed' };
+    const isWhole = added === '' && last.status === 'completed';
+    return { at: last.createdAt, missing: isWhole ? null : { ...last, text: last.text + added, status: 'completed' } };
   }
 
   #twinOf({ id, itemType, text }: ConversationMessage): readonly [string, StoredAnswer] | null {

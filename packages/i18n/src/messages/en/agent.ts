@@ -11,6 +11,7 @@ export default defineMessages('agent', {
   'agent.error.avatarFailed': 'The picture could not be saved.',
   'agent.error.createFailed': 'The agent could not be created.',
   'agent.error.deleteFailed': '{name} was not deleted',
+  'agent.error.draftFailed': 'The agent could not be drafted. Say it in other words, or fill it in by hand.',
   'agent.error.duplicateFailed': 'Try again.',
   'agent.error.duplicateTitle': 'The agent was not duplicated',
   'agent.error.hiddenFailed': 'Try again.',

@@ -1,4 +1,3 @@
-import type { JSX } from 'solid-js';
 import { cx } from '../../cx.ts';
 import { AgentAvatar, type AgentFace, type AvatarMood } from '../avatar/agent-avatar.tsx';
 import { agentColor } from '../avatar/agent-color.ts';
@@ -12,8 +11,6 @@ interface AgentStateAvatarProps {
   readonly mood?: AvatarMood | undefined;
   readonly live?: boolean;
   readonly class?: string;
-  /** Stands at the corner of the face. */
-  readonly children?: JSX.Element;
 }
 
 /** An agent's face in the ring of what it does now. */
@@ -21,6 +18,5 @@ export const AgentStateAvatar = (props: AgentStateAvatarProps) => (
   <span class={cx('agent-state-avatar', props.class)} style={{ '--agent-color': agentColor(props.agent) }}>
     <AgentAvatar agent={props.agent} mood={props.mood ?? agentMood(props.state)} live={props.live} />
     <SidebarAgentIndicator variant="orbit" state={() => props.state} />
-    {props.children}
   </span>
 );

@@ -21,6 +21,10 @@ test('a seed keeps its face for ever', () => {
     '.......',
     '.......',
   ]);
+  expect(spriteColors('agent', null)).toEqual({
+    dark: { body: '#c29bf7', circle: '#292135' },
+    light: { body: '#986ecd', circle: '#f3ebfd' },
+  });
   const hash = createHash('sha256');
   for (const seed of seeds) hash.update(JSON.stringify([pixelSpriteKey(seed), seedHue(seed), pixelSpriteLife(seed)]));
   expect(hash.digest('hex')).toBe('4f55a04c8a39410754075c937b697c837f4e12c8d34a8f19ea7eaa2bf8f74d18');

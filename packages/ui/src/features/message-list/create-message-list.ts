@@ -4,8 +4,10 @@ import { type RowStretch, rowsInView, stretchOf } from './row-stretch.ts';
 
 /** Rows are drawn so far beyond each edge of the view, for a reader who scrolls faster than rows are drawn. */
 const BEYOND = 600;
-/** Until a row was drawn. Too little draws a few rows more than needed, too much leaves a gap. */
-const GUESSED_HEIGHT = 64;
+/** Of those so many in a frame at each end: a row of a chat can take milliseconds. */
+const ROWS_AHEAD = 2;
+/** Until a row was drawn. Too little draws a few rows more than needed, too much leaves a gap for a frame. */
+const GUESSED_HEIGHT = 100;
 /** A reader who comes down so near to the end counts as being there. */
 const NEAR_END = 80;
 /** So near to the first row or the last one, those beyond are wanted. */
@@ -71,25 +73,47 @@ export const createMessageList = <Row extends object>({ rows, rowKey, endsHere =
       setStretch(next);
       setDrawnRows(rows().slice(next.first, next.end));
     });
-  const stretchInView = (): RowStretch =>
-    rowsInView(allHeights(), { below: distance - endingHeight - endRoom(), height: viewHeight() }, BEYOND);
+  const stretchInView = (beyond: number): RowStretch =>
+    rowsInView(allHeights(), { below: distance - endingHeight - endRoom(), height: viewHeight() }, beyond);
   const isSelecting = (): boolean => {
     const selection = document.getSelection();
     return selection !== null && !selection.isCollapsed && view?.contains(selection.anchorNode) === true;
   };
 
-  /** Draws what can be seen now. */
+  /** What can be seen, what is drawn already and wanted still, and a few more rows. */
+  const nextStretch = (wanted: RowStretch): RowStretch => {
+    const { first, end } = stretchInView(0);
+    const drawn = stretch();
+    if (isSelecting()) {
+      const [top, bottom] = [Math.min(drawn.first, first), Math.max(drawn.end, end)];
+      if (bottom - top <= MOST_SELECTED_ROWS) return stretchOf(top, bottom, allHeights());
+    }
+    const meets = drawn.first <= end && drawn.end >= first;
+    const top = meets ? Math.min(first, drawn.first) : first;
+    const bottom = meets ? Math.max(end, drawn.end) : end;
+    return stretchOf(Math.max(wanted.first, top - ROWS_AHEAD), Math.min(wanted.end, bottom + ROWS_AHEAD), allHeights());
+  };
+
+  let frame = 0;
+  const updateSoon = (): void => {
+    frame ||= requestAnimationFrame(() => {
+      frame = 0;
+      update();
+    });
+  };
   const update = (): void => {
     if (!view) return;
     distance = -view.scrollTop;
+    // Read before anything changes, so that the page is laid out once.
+    const toStart = view.scrollHeight - view.clientHeight - distance;
     // The view stands where it does because of the real heights, so they must be known.
     for (const [key, row] of elements) if (!heights.has(key)) heights.set(key, row.getBoundingClientRect().height);
-    const next = stretchInView();
-    const first = Math.min(stretch().first, next.first);
-    const end = Math.max(stretch().end, next.end);
-    draw(isSelecting() && end - first <= MOST_SELECTED_ROWS ? stretchOf(first, end, allHeights()) : next);
+    const wanted = stretchInView(BEYOND);
+    const next = nextStretch(wanted);
+    draw(next);
+    if (next.first > wanted.first || next.end < wanted.end) updateSoon();
     setNearEnd(distance <= NEAR_END);
-    setWantsOlder(view.scrollHeight - view.clientHeight - distance < MORE_WANTED);
+    setWantsOlder(toStart < MORE_WANTED);
     setWantsNewer(!endsHere() && distance < MORE_WANTED);
   };
 
@@ -119,10 +143,11 @@ export const createMessageList = <Row extends object>({ rows, rowKey, endsHere =
 
   createComputed(
     on(rows, (list) => {
-      const first = list.indexOf(drawnRows()[0]!);
-      const last = list.lastIndexOf(drawnRows().at(-1)!);
       // Who reads back keeps the rows before his eyes.
-      draw(isFollowing() || first === -1 || last < first ? stretchInView() : stretchOf(first, last + 1, allHeights()));
+      const isDrawn = new Set(isFollowing() ? [] : drawnRows());
+      const first = list.findIndex((row) => isDrawn.has(row));
+      const last = list.findLastIndex((row) => isDrawn.has(row));
+      draw(first === -1 ? stretchInView(0) : stretchOf(first, last + 1, allHeights()));
     }),
   );
   createEffect(
@@ -172,9 +197,12 @@ export const createMessageList = <Row extends object>({ rows, rowKey, endsHere =
     keepRoom();
     settle();
     // Rows that were drawn in here would be measured a frame later, and the browser complains about that.
-    requestAnimationFrame(update);
+    updateSoon();
   });
-  onCleanup(() => sizes.disconnect());
+  onCleanup(() => {
+    sizes.disconnect();
+    cancelAnimationFrame(frame);
+  });
 
   return {
     drawnRows,
@@ -219,7 +247,7 @@ export const createMessageList = <Row extends object>({ rows, rowKey, endsHere =
         setFollowing(false);
         const all = allHeights();
         const below = stretchOf(index, index + 1, all).below - viewHeight() / 2;
-        draw(rowsInView(all, { below, height: viewHeight() }, BEYOND));
+        draw(rowsInView(all, { below, height: viewHeight() }, 0));
       }
       return elements.get(key) ?? null;
     },

@@ -29,11 +29,12 @@ const agentActions = createSimpleContext({
     const takeOffScreen = (agentId: string): (() => void) | null => {
       const place = agents.agentList().findIndex(({ id }) => id === agentId);
       const wasOpen = agents.activeAgentId() === agentId;
+      const wasOnlyChat = agents.panes.isOnlyChat(agentId);
       const putBack = agents.hideAgent(agentId);
       if (!putBack) return spaceScope()?.agents?.[agentId] === undefined ? null : () => {};
       const neighbour = agents.agentList()[place] ?? agents.agentList().at(-1);
       if (!neighbour) agents.openAgentSetup();
-      else if (wasOpen) navigation.selectAgent(neighbour.id);
+      else if (wasOnlyChat) navigation.selectAgent(neighbour.id);
       return () => {
         putBack();
         if (wasOpen && isCurrent() && agents.agentOf(agentId)) navigation.selectAgent(agentId);

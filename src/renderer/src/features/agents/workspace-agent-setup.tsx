@@ -2,6 +2,7 @@ import { Alert, AlertContent, AlertDescription } from '@tevu/ui/alert.tsx';
 import { ErrorReference } from '@tevu/ui/error-reference.tsx';
 import { AgentAvatar, type AvatarMood } from '@tevu/ui/features/avatar/agent-avatar.tsx';
 import { Field } from '@tevu/ui/field.tsx';
+import { Input } from '@tevu/ui/input.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { createEffect, Match, onCleanup, Show, Switch } from 'solid-js';
 import { providersPort } from '../../ports.ts';
@@ -9,8 +10,8 @@ import { useSidebar } from '../sidebar/sidebar-context.tsx';
 import { useAgents } from '../workspace/agents-context.tsx';
 import { keptEffort } from './picker/picker-models.ts';
 import { ProviderModelPicker } from './picker/provider-model-picker.tsx';
-import { needsSignIn, offeredPrograms, programName } from './programs/program-guide.ts';
 import { AgentPrograms } from './programs/agent-programs.tsx';
+import { needsSignIn, offeredPrograms, programName } from './programs/program-guide.ts';
 import { AgentDraftingOutline } from './setup/agent-drafting-outline.tsx';
 import { createAgentMaking } from './setup/agent-making.ts';
 import { AgentPromptStep } from './setup/agent-prompt-step.tsx';
@@ -31,7 +32,10 @@ export const WorkspaceAgentSetup = () => {
     making.runtime() === null &&
     agents.modelOptions() !== null &&
     ['blocked', 'stopped'].includes(agents.agentStatus()?.phase ?? '');
-  const failure = () => (making.failure() === null ? null : errorDetails(making.failure(), t('agent.error.createFailed')));
+  const failure = () => {
+    const failed = making.failure();
+    return failed && errorDetails(failed.reason, t(failed.fallback));
+  };
 
   const heading = (): string => {
     if (making.step() === 'drafting') return t('agent.prompt.drafting');
@@ -48,14 +52,23 @@ export const WorkspaceAgentSetup = () => {
     if (making.step() === 'drafting') return making.prompt();
     if (making.step() === 'review') return t('agent.setup.reviewLead');
     if (!isWithoutModel()) return t('agent.setup.lead');
-    return t(offeredPrograms(agents.agentStatus()).some(needsSignIn) ? 'agent.programs.signInLead' : 'agent.programs.missingLead');
+    return t(
+      offeredPrograms(agents.agentStatus()).some(needsSignIn) ? 'agent.programs.signInLead' : 'agent.programs.missingLead',
+    );
   };
   const mood = (): AvatarMood => {
     if (making.step() === 'drafting' || making.isRedrafting()) return 'working';
     return isWithoutModel() ? 'asleep' : 'idle';
   };
   const modelPicker = () => (
-    <Show when={making.runtime()}>
+    <Show
+      when={making.runtime()}
+      fallback={
+        <Field label={t('provider.picker.model')}>
+          <Input disabled value={t(isWithoutModel() ? 'provider.status.unavailable' : 'provider.status.checking')} />
+        </Field>
+      }
+    >
       {(runtime) => (
         <Field label={t('provider.picker.model')}>
           <ProviderModelPicker

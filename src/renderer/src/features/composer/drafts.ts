@@ -17,10 +17,20 @@ export interface Drafts {
   readonly all: () => readonly ChatDraft[];
 }
 
+/** A message that another window took into the composer stays there, and words written here meanwhile wait behind it. */
+const withForeignEdit = (chat: ChatDraft, stored: ChatDraft | null): ChatDraft => {
+  const edit = stored?.edit ?? null;
+  if (edit?.editId === chat.edit?.editId) return chat;
+  if (edit === null || chat.edit !== null) return stored ?? { target: chat.target, draft: EMPTY_DRAFT, edit: null };
+  return { ...chat, draft: stored?.draft ?? EMPTY_DRAFT, edit: { ...edit, backup: chat.draft } };
+};
+
 /** What stands in the composers of all chats. It is written in the background, and other windows follow. */
 export const createDrafts = (storage: ComposerStorage, onFailure: (target: ChatTarget, failure: unknown) => void): Drafts => {
   const chats = new Map<string, Signal<ChatDraft>>();
   const unsaved = new Set<string>();
+  /** Chats in which an edit began or ended here, and nobody else knows yet. */
+  const edited = new Set<string>();
   const [areLoaded, setLoaded] = createSignal(false);
 
   const signalOf = (target: ChatTarget): Signal<ChatDraft> => {
@@ -33,10 +43,15 @@ export const createDrafts = (storage: ComposerStorage, onFailure: (target: ChatT
 
   const saveNow = async (): Promise<void> => {
     const changed = [...unsaved].flatMap((key) => chats.get(key)?.[0]() ?? []);
+    const ownEdits = new Set(edited);
     unsaved.clear();
+    edited.clear();
     if (changed.length === 0) return;
     try {
-      await storage.saveChats(changed);
+      const kept = await storage.saveChats(changed, (chat, stored) =>
+        ownEdits.has(chatKey(chat.target)) ? chat : withForeignEdit(chat, stored),
+      );
+      for (const chat of kept) if (!changed.includes(chat) && !unsaved.has(chatKey(chat.target))) show(chat);
     } catch (failure) {
       for (const { target } of changed) onFailure(target, failure);
     }
@@ -54,9 +69,11 @@ export const createDrafts = (storage: ComposerStorage, onFailure: (target: ChatT
 
   const changeChat: Drafts['changeChat'] = (target, change) => {
     const [chat] = signalOf(target);
-    const next = change(chat());
-    if (next === chat()) return;
+    const before = chat();
+    const next = change(before);
+    if (next === before) return;
     show(next);
+    if (next.edit?.editId !== before.edit?.editId) edited.add(chatKey(target));
     unsaved.add(chatKey(target));
     void save();
   };

@@ -129,29 +129,24 @@ export const SidebarAgentRow = (props: ChatRowProps) => {
         tabIndex={list.isTabStop(agent.id) ? 0 : -1}
         onClick={() => selectAgent(agent.id)}
       >
-        <AgentStateAvatar agent={agent} state={state()} mood={props.userHidden ? 'asleep' : undefined} live>
-          <Show when={leftPanelCompact()}>
-            <UnreadCount count={unread()} />
-          </Show>
-        </AgentStateAvatar>
-        <span class="agent-row-words">
-          <span ref={name} class="agent-row-name">
-            {agent.name}
-          </span>
-          <span class="agent-row-line" data-state={state()?.kind}>
-            <ChatLine agent={agent} state={state()} />
-          </span>
-        </span>
-        <span class="agent-row-end">
-          <time dateTime={answeredAt() ?? undefined}>{sidebarMessageTime(answeredAt(), format, today())}</time>
-          <span class="agent-row-signs">
-            <Show when={!agent.notifications}>
-              <BellOffIcon size="xs" />
-            </Show>
-            <UnreadCount count={unread()} />
-          </span>
+        <AgentStateAvatar agent={agent} state={state()} mood={props.userHidden ? 'asleep' : undefined} live />
+        <span ref={name} class="agent-row-name">
+          {agent.name}
         </span>
       </button>
+      {/* The name of the button tells all of this */}
+      <span class="agent-row-line" data-state={state()?.kind} aria-hidden="true">
+        <ChatLine agent={agent} state={state()} />
+      </span>
+      <span class="agent-row-end" aria-hidden="true">
+        <time dateTime={answeredAt() ?? undefined}>{sidebarMessageTime(answeredAt(), format, today())}</time>
+        <span class="agent-row-signs">
+          <Show when={!agent.notifications}>
+            <BellOffIcon size="xs" />
+          </Show>
+          <UnreadCount count={unread()} />
+        </span>
+      </span>
       {/* For the pointer: the keyboard has the menu key */}
       <button
         type="button"

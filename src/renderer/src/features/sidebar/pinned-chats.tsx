@@ -20,7 +20,7 @@ const PinnedChat = (props: { readonly agent: AgentProfile }) => {
       : t('sidebar.pinned.agent', { name: agent.name });
   };
   return (
-    <li data-chat-id={agent.id} data-pinned-key={agent.id} draggable="true">
+    <li class="sidebar-pinned-chat" data-chat-id={agent.id} data-pinned-key={agent.id} draggable="true">
       <button
         type="button"
         class="sidebar-pinned-tile"
@@ -33,11 +33,10 @@ const PinnedChat = (props: { readonly agent: AgentProfile }) => {
         tabIndex={list.isTabStop(agent.id) ? 0 : -1}
         onClick={() => selectAgent(agent.id)}
       >
-        <AgentStateAvatar agent={agent} state={state()} live>
-          <UnreadCount count={unread()} />
-        </AgentStateAvatar>
+        <AgentStateAvatar agent={agent} state={state()} live />
         <span class="agent-row-name">{agent.name}</span>
       </button>
+      <UnreadCount count={unread()} />
     </li>
   );
 };

@@ -23,7 +23,7 @@ const isSameList = <Entry,>(one: readonly Entry[], other: readonly Entry[]): boo
 /** What the list shows where, and what has the focus in it. */
 const createSidebarNav = () => {
   const { t } = useText();
-  const { agentList, agentListSettled, agentOf, activeAgentId, userHiddenAgentIds } = useAgents();
+  const { agentList, agentListSettled, agentOf, agentSetup, activeAgentId, userHiddenAgentIds } = useAgents();
   const { agentState, waitingAgentIds } = useAgentStates();
   const { leftPanelCompact } = useLayout();
   const sidebar = useSidebar();
@@ -171,7 +171,7 @@ const createSidebarNav = () => {
     isTabStop: createSelector(tabStop),
     focusedKey,
     setFocusedKey,
-    isActive: createSelector(activeAgentId),
+    isActive: createSelector(() => (agentSetup() ? null : activeAgentId())),
     isNew: createSelector(newAgentId),
     openMenu,
     setOpenMenu,

@@ -143,7 +143,7 @@ it('keeps the open chats of each space, and closes those of agents that are gone
   const { agents, spaces } = await settled();
   const openChats = () => leavesOf(agents.panes.layout()!.root).map(({ agentId }) => agentId);
   agents.setActiveAgentId('otto');
-  agents.panes.showBeside('juno');
+  agents.panes.dropOn('p1', 'right', 'juno');
   await spaces.hostSpaces()?.select('home');
   // Chosen before the agents of the space are known.
   agents.setActiveAgentId('pip');

@@ -1,4 +1,5 @@
 import { createSignal } from 'solid-js';
+import { isWriting } from './typing.ts';
 
 /** A chat that a window can show: of an agent, a channel or a member of the team. */
 export interface ChatEntry {
@@ -46,9 +47,6 @@ export const createChatHistory = (exists: (entry: ChatEntry) => boolean) => {
     },
   };
 };
-
-const isWriting = (target: EventTarget | null): boolean =>
-  target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea, select'));
 
 export const chatHistoryShortcut = (event: KeyboardEvent, mac: boolean): 'back' | 'forward' | null => {
   const { altKey, ctrlKey, key, metaKey, shiftKey, target } = event;

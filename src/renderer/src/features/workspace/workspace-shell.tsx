@@ -35,8 +35,8 @@ export const WorkspaceShell = () => {
     event.preventDefault();
     setDrawerOpen(false);
   };
-  /** While the drawer is open the sheet is inert, so a press on it reaches the frame. */
-  const closeBeside = ({ target }: PointerEvent): void => void (target === appFrame() && setDrawerOpen(false));
+  /** While the drawer is open the sheet is inert, so a click on it reaches the frame. */
+  const closeBeside = ({ target }: MouseEvent): void => void (target === appFrame() && setDrawerOpen(false));
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: Escape reaches it from whatever has the focus
@@ -45,7 +45,7 @@ export const WorkspaceShell = () => {
       class="workspace"
       data-drawer={isDrawerOpen() ? '' : undefined}
       onKeyDown={closeDrawer}
-      onPointerDown={closeBeside}
+      onClick={closeBeside}
     >
       <Show when={isWorkspace}>
         <WorkspacePageRail />

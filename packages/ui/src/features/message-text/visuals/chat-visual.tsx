@@ -1,4 +1,3 @@
-import { chatVisualDocument } from '@tevu/contracts/chat-visual-document';
 import {
   CHAT_VISUAL_FRAME_SANDBOX,
   type ChatVisualMessage,
@@ -18,10 +17,8 @@ import './chat-visual.css';
 import { pageTheme } from './page-theme.ts';
 
 export interface ChatVisualProps {
-  /** Where the page is served. */
+  /** Where the page is served: only there do the limits hold that keep it from reaching out. */
   readonly src?: string | undefined;
-  /** The page itself, when nobody serves it. */
-  readonly html?: string | undefined;
   readonly title: string;
   /** What the agent asked for, in pixels. */
   readonly height?: number | undefined;
@@ -35,7 +32,7 @@ export const ChatVisual = (props: ChatVisualProps) => {
   const { t } = useText();
   return (
     <Show
-      when={!props.failed && (props.src ?? props.html)}
+      when={!props.failed && props.src}
       fallback={
         <div
           class="tevu-visual tevu-visual-placeholder"
@@ -163,7 +160,6 @@ const VisualFrame = (props: ChatVisualProps) => {
           sandbox={CHAT_VISUAL_FRAME_SANDBOX}
           referrerpolicy="no-referrer"
           src={props.src}
-          srcdoc={props.src === undefined && props.html !== undefined ? chatVisualDocument(props.html) : undefined}
           style={{ height: props.fill || isFull() ? undefined : `${chatVisualFrameHeight(reported(), props.height)}px` }}
           onLoad={showTheme}
         />

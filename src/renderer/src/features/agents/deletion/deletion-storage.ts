@@ -13,7 +13,14 @@ const DELETIONS = 'deletions';
 const agentDeletion = record({
   serverId: anyText,
   /** As much of the agent as it takes to offer it back. */
-  agent: record({ id: anyText, name: anyText, title: anyText, avatarSeed, avatarHue: nullable(avatarHue), avatarUrl: nullable(anyText) }),
+  agent: record({
+    id: anyText,
+    name: anyText,
+    title: anyText,
+    avatarSeed,
+    avatarHue: nullable(avatarHue),
+    avatarUrl: nullable(anyText),
+  }),
 });
 export interface AgentDeletion extends TypeOf<typeof agentDeletion> {}
 const rule: Rule<AgentDeletion> = agentDeletion;

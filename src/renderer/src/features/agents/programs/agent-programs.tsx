@@ -7,8 +7,8 @@ import { createEffect, createSignal, For, on, Show } from 'solid-js';
 import { providersPort } from '../../../ports.ts';
 import { usePlatform } from '../../settings/platform-context.tsx';
 import './agent-programs.css';
-import { needsSignIn, offeredPrograms, programName } from './program-guide.ts';
 import { ProgramCommands } from './program-commands.tsx';
+import { needsSignIn, offeredPrograms, programName } from './program-guide.ts';
 
 /** Which programs run agents, and what brings each of them to work. It stands where none of them does. */
 export const AgentPrograms = (props: { readonly status: AgentStatus | null }) => {
@@ -39,9 +39,7 @@ export const AgentPrograms = (props: { readonly status: AgentStatus | null }) =>
               <ProviderLogo provider={program.id} />
               <div class="agent-program">
                 <b>{programName(program)}</b>
-                <Show when={!needsSignIn(program) && program.message}>
-                  {(message) => <span>{sourceText(message())}</span>}
-                </Show>
+                <Show when={!needsSignIn(program) && program.message}>{(message) => <span>{sourceText(message())}</span>}</Show>
                 <ProgramCommands status={program} />
               </div>
             </li>

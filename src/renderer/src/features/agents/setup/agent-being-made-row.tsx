@@ -9,11 +9,12 @@ export const AgentBeingMadeRow = () => {
   const { t } = useText();
   const { agentBeingMade, agentList } = useAgents();
   const { setDrawerOpen } = useLayout();
-  const title = () => agentBeingMade()?.name.trim() || t(agentList().length === 0 ? 'agent.setup.firstAgent' : 'agent.setup.nameFallback');
+  const title = () =>
+    agentBeingMade()?.name.trim() || t(agentList().length === 0 ? 'agent.setup.firstAgent' : 'agent.setup.nameFallback');
   return (
     <Show when={agentBeingMade()}>
       {(agent) => (
-        <button type="button" class="agent-row agent-row-active" aria-current="true" onClick={() => setDrawerOpen(false)}>
+        <button type="button" class="agent-row agent-row-active agent-being-made" aria-current="true" onClick={() => setDrawerOpen(false)}>
           <AgentAvatar seed={agent().avatarSeed} hue={agent().avatarHue} />
           <span class="agent-row-words">
             <span class="agent-row-name">{title()}</span>

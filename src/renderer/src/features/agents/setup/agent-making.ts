@@ -1,4 +1,5 @@
 import type { LockableProfileField } from '@tevu/contracts/agent-profiles';
+import type { MessageKey } from '@tevu/i18n/messages/en/index';
 import { useText } from '@tevu/ui/text.tsx';
 import { toast } from '@tevu/ui/toast.tsx';
 import { createMemo, createSignal } from 'solid-js';
@@ -24,6 +25,11 @@ import type { ReadyAgent } from '../ready-agents.ts';
 import { createProfileSubmissions } from './profile-submissions.ts';
 import { startingModel } from './starting-model.ts';
 
+interface Failure {
+  readonly reason: unknown;
+  readonly fallback: MessageKey;
+}
+
 /** One pass through the making of an agent, from the first words to its chat. It ends with the screen. */
 export const createAgentMaking = (sectionId: string | null) => {
   const { t } = useText();
@@ -46,7 +52,7 @@ export const createAgentMaking = (sectionId: string | null) => {
   const [isDrafted, setDrafted] = createSignal(false);
   const [isRedrafting, setRedrafting] = createSignal(false);
   const [fullAccess, setFullAccess] = createSignal(false);
-  const [failure, setFailure] = createSignal<unknown>(null);
+  const [failure, setFailure] = createSignal<Failure | null>(null);
 
   const [chosenRuntime, setRuntime] = createSignal<RuntimeChoice | null>(null);
   const runtime = createMemo(() => chosenRuntime() ?? startingModel(agents.modelOptions() ?? [], setup.setupState()));
@@ -79,9 +85,14 @@ export const createAgentMaking = (sectionId: string | null) => {
       setDrafted(true);
       return true;
     } catch (reason) {
-      if (isCurrent() && mine === attempt) setFailure(() => reason);
+      if (isCurrent() && mine === attempt) setFailure({ reason, fallback: 'agent.error.draftFailed' });
       return false;
     }
+  };
+
+  const review = (): void => {
+    setFailure(null);
+    setStep('review');
   };
 
   return {
@@ -118,13 +129,13 @@ export const createAgentMaking = (sectionId: string | null) => {
     /** Words that were meant for the drafting are not typed twice. */
     fillInByHand: (): void => {
       if (draft().purpose === '') setDraft({ ...draft(), purpose: prompt().trim() });
-      setStep('review');
+      review();
     },
     takeReadyAgent: (agent: ReadyAgent): void => {
       const ready = readyAgentDraft(agent, draft().sectionId);
       setDraft({ ...ready, name: uniqueName(ready.name, takenNames()) });
       setEdited([]);
-      setStep('review');
+      review();
     },
     goBack: (): void => {
       attempt += 1;
@@ -160,7 +171,7 @@ export const createAgentMaking = (sectionId: string | null) => {
         selectAgent(agent.id);
         focusComposer({ serverId: server.id, agentId: agent.id });
       } catch (reason) {
-        if (isCurrent()) setFailure(() => reason);
+        if (isCurrent()) setFailure({ reason, fallback: 'agent.error.createFailed' });
       } finally {
         if (isCurrent()) agents.setCreatingAgent(false);
       }

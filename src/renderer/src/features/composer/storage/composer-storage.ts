@@ -37,7 +37,11 @@ export interface ComposerStorage {
   readonly readChats: () => Promise<ChatDraft[]>;
   /** Null for a chat of which nothing is kept. */
   readonly readChat: (key: string) => Promise<ChatDraft | null>;
-  readonly saveChats: (chats: readonly ChatDraft[]) => Promise<void>;
+  /** Keeps what `merge` makes of each chat and its newest record, and answers that. */
+  readonly saveChats: (
+    chats: readonly ChatDraft[],
+    merge: (chat: ChatDraft, stored: ChatDraft | null) => ChatDraft,
+  ) => Promise<readonly ChatDraft[]>;
   /** Oldest first. */
   readonly readSends: () => Promise<PendingSend[]>;
   /** The message leaves the composer and joins those on their way: both or neither. */
@@ -90,14 +94,24 @@ export const openComposerStorage = (): ComposerStorage => {
   return {
     readChats: async () => readable(chatDraftRule, await read(CHATS, (store) => store.getAll())),
     readChat: async (key) => readable(chatDraftRule, [await read(CHATS, (store) => store.get(key))])[0] ?? null,
-    saveChats: (chats) =>
-      write(
+    saveChats: async (chats, merge) => {
+      const kept: ChatDraft[] = [];
+      await write(
         CHATS,
         (transaction) => {
-          for (const chat of chats) putChat(transaction, chat);
+          for (const chat of chats) {
+            const request = transaction.objectStore(CHATS).get(chatKey(chat.target));
+            request.onsuccess = () => {
+              const merged = merge(chat, readable(chatDraftRule, [request.result])[0] ?? null);
+              putChat(transaction, merged);
+              kept.push(merged);
+            };
+          }
         },
         { chats: chats.map(({ target }) => chatKey(target)) },
-      ),
+      );
+      return kept;
+    },
 
     readSends: async () => readable(pendingSendRule, await read(SENDS, (store) => store.getAll())),
     addSend: async (send, chat) => {

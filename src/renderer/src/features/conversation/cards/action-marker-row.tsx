@@ -54,6 +54,7 @@ export const ActionMarkerRow = (props: { row: AgentMessage }) => {
               onSelectAgent={scope.onSelectAgent}
               onOpenSite={scope.onOpenLink}
               onToggle={() => timeline.toggleMarker(props.row)}
+              onOpenMember={timeline.toggleText}
             />
             <Show when={!isOpenMessage() && props.row.exchange?.direction === 'incoming' && props.row.attachments?.length}>
               <AttachmentCards attachments={props.row.attachments!} />

@@ -1,9 +1,12 @@
 import type { AgentPromptQuestion } from '@tevu/contracts/prompts';
 import type { UiBlockState } from '@tevu/contracts/ui-block-state';
 import type { UiBlockSpec } from '@tevu/contracts/ui-blocks';
+import { CalendarClockIcon } from '@tevu/ui/icon.tsx';
 import type { JSX } from 'solid-js';
 import type { ActionMarker } from '../model/action-marker.ts';
 import type { PendingApproval } from '../turns.ts';
+import { ChatActionCard } from './actions/chat-action-card.tsx';
+import { McpSignInChatCard } from './actions/mcp-sign-in-chat-card.tsx';
 import { ApprovalCard } from './approval/approval-card.tsx';
 import { UiBlockingBlock } from './blocks/ui-blocking-block.tsx';
 import './chat-cards.css';
@@ -301,6 +304,30 @@ export default () => (
       {blocks.map(([spec, state]) => (
         <UiBlockingBlock spec={spec} state={state ?? pending} onRespond={() => {}} onSkip={() => {}} />
       ))}
+    </Titled>
+    <Titled title="Something to act on">
+      <ChatActionCard
+        icon={<CalendarClockIcon />}
+        eyebrow="Made a routine"
+        title="Weekly report"
+        openLabel="Open Weekly report"
+        onOpen={() => {}}
+        status={{ kind: 'done', text: 'Saved' }}
+      />
+      <ChatActionCard icon={<CalendarClockIcon />} eyebrow="Made a routine" title="Monthly report" onOpen={() => {}} removed />
+      <McpSignInChatCard
+        config={{ name: 'Linear', url: 'https://mcp.example/sse?token=secret' }}
+        signedIn={false}
+        onSignIn={() => {}}
+        onContinue={() => true}
+      />
+      <McpSignInChatCard
+        config={{ name: 'Linear', url: 'https://mcp.example/sse' }}
+        signedIn
+        onSignIn={() => {}}
+        onContinue={() => true}
+      />
+      <McpSignInChatCard config={{ name: 'Linear', url: 'mcp.example' }} signedIn onContinue={() => true} />
     </Titled>
     <Titled title="What it did beside talking">
       <div>

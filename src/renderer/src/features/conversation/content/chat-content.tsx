@@ -6,27 +6,28 @@ import { toast } from '@tevu/ui/toast.tsx';
 import { createSignal, type ParentProps, Show } from 'solid-js';
 import { appPort } from '../../../ports.ts';
 import { useComposers } from '../../composer/composers-context.tsx';
-import { useServers } from '../../servers/servers-context.tsx';
 import { isMac, useFileManager } from '../../settings/platform-context.tsx';
 import { useAgents } from '../../workspace/agents-context.tsx';
 import { chatHistoryShortcut } from '../../workspace/chat-history.ts';
 import { useNavigation } from '../../workspace/navigation-context.tsx';
+import { useChatView } from '../timeline/chat-view.ts';
+import { flash } from '../timeline/jumps/flash.ts';
 import './chat-content.css';
 import { type ChatFile, canShow, createChatFiles } from './files/chat-files.ts';
 import { FileDialog } from './files/file-dialog.tsx';
 import { createPictureFiles } from './files/picture-files.ts';
 
 /**
- * Stands around everything that draws what is said in one agent's chat: it knows what the words refer to, and what happens when a
+ * Stands around everything that draws what is said in an agent's chat: it knows what the words refer to, and what happens when a
  * person presses it.
  */
-export const ChatContent = (props: ParentProps<{ agentId: string }>) => {
+export const ChatContent = (props: ParentProps) => {
   const text = useText();
   const { agentList, agentOf } = useAgents();
-  const { selectAgent, openAgentMessage } = useNavigation();
+  const { selectAgent } = useNavigation();
   const composers = useComposers();
-  const chat = { serverId: useServers().activeServerId()!, agentId: props.agentId };
-  const files = createChatFiles(chat);
+  const { jumps, target } = useChatView();
+  const files = createChatFiles(target);
   const pictures = createPictureFiles(files);
   const [shown, setShown] = createSignal<ChatFile>();
   const fail = (failure: unknown): void => void toast.error(text.errorMessage(failure, text.t('attachment.error.open')));
@@ -43,14 +44,17 @@ export const ChatContent = (props: ParentProps<{ agentId: string }>) => {
     onDownloadFile: (file) => void files.act(file, 'download').catch(fail),
     onOpenQuote: (id) => {
       const file = fileQuoteTarget(id);
-      if (file) setShown(files.quoted(file));
-      else void openAgentMessage(chat.agentId, id);
+      if (file) return void setShown(files.quoted(file));
+      jumps.reveal(id).then(
+        (row) => row && flash(row),
+        () => toast.error(text.t('chat.messageUnavailable')),
+      );
     },
     onPreviewAttachment: (attachment) => setShown({ kind: 'attachment', attachment }),
     canPreviewAttachment: canShow,
     onAttachmentAction: (attachment, action) => void files.act({ kind: 'attachment', attachment }, action).catch(fail),
     loadPictureFile: pictures.load,
-    onComposeMessage: (words) => composers.insertText(chat, words),
+    onComposeMessage: (words) => composers.insertText(target, words),
     isNavigationShortcut: (event) => chatHistoryShortcut(event, isMac) !== null,
   };
   return (

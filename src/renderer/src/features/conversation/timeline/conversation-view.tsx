@@ -15,7 +15,7 @@ const AgentConversation = (props: { agent: AgentProfile }) => {
   useConversation().showChat(view.agent.id);
   return (
     <ChatViewProvider value={view}>
-      <ChatContent agentId={view.agent.id}>
+      <ChatContent>
         <ConversationHeader />
         <ChatList />
         <ChatCards agentId={view.agent.id} />

@@ -62,15 +62,14 @@ export const createPaneArrangement = (place: () => string | null) => {
       const current = layout();
       return current && (leafById(current, current.focusedLeafId)?.agentId ?? null);
     }),
+    isOnlyChat: (agentId: string): boolean => {
+      const root = layout()?.root;
+      return root?.kind === 'leaf' && root.agentId === agentId;
+    },
     /** Shows the agent in its pane, else in the focused one. */
     showAgent: (agentId: string): void => {
       const current = layout();
       change(current ? dropOn(current, current.focusedLeafId, 'center', agentId) : singlePane(agentId));
-    },
-    /** Shows the agent in a pane of its own, while there is room for one more. */
-    showBeside: (agentId: string): void => {
-      const current = layout();
-      change(current ? dropOn(current, current.focusedLeafId, 'right', agentId) : singlePane(agentId));
     },
     clear: (): void => change(null),
     /** Closes what is open of agents that are no longer there. */

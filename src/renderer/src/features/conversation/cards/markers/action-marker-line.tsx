@@ -1,7 +1,7 @@
 import { ChevronDownIcon } from '@tevu/ui/icon.tsx';
 import { IconButton } from '@tevu/ui/icon-button.tsx';
 import { useText } from '@tevu/ui/text.tsx';
-import { createSignal, createUniqueId, For, Match, Show, Switch } from 'solid-js';
+import { createSignal, For, Match, Show, Switch } from 'solid-js';
 import { Dynamic } from 'solid-js/web';
 import type { ActionMarker, AgentMessageMarker, RoutineRunMarker } from '../../model/action-marker.ts';
 import { formatMessageTime } from '../../model/message-projection.ts';
@@ -28,6 +28,8 @@ export interface ActionMarkerLineProps {
   readonly onOpenSite?: ((address: string) => void) | undefined;
   /** Opens or closes what stands under the line. */
   readonly onToggle?: (() => void) | undefined;
+  /** Opens one message of a group, by the id of the exchange. */
+  readonly onOpenMember?: ((messageId: string) => void) | undefined;
 }
 
 const SHOWN_FACES = 3;
@@ -53,10 +55,10 @@ const Counterparts = (props: { marker: AgentMessageMarker } & Pick<ActionMarkerL
 };
 
 /** The earlier states of a run, oldest first. */
-const RoutineRunHistory = (props: { transitions: NonNullable<RoutineRunMarker['previousTransitions']>; id: string }) => {
+const RoutineRunHistory = (props: { transitions: NonNullable<RoutineRunMarker['previousTransitions']> }) => {
   const { t } = useText();
   return (
-    <ul id={props.id} class="chat-action-history" aria-label={t('chat.marker.earlierStates')}>
+    <ul class="chat-action-history" aria-label={t('chat.marker.earlierStates')}>
       <For each={props.transitions}>
         {({ status, timestamp }, index) => (
           <li data-status={status}>
@@ -127,8 +129,7 @@ const Target = (props: ActionMarkerLineProps) => {
 export const ActionMarkerLine = (props: ActionMarkerLineProps) => {
   const text = useText();
   const { t, format } = text;
-  const historyId = createUniqueId();
-  const [isHistoryOpen, setHistoryOpen] = createSignal(false);
+  const [isListOpen, setListOpen] = createSignal(false);
   const label = (): string => markerLabel(props.marker, props.body, text);
   const status = (): string | undefined => ('status' in props.marker ? props.marker.status : undefined);
   const history = () => (props.marker.kind === 'routine-run' ? (props.marker.previousTransitions ?? []) : []);
@@ -142,20 +143,32 @@ export const ActionMarkerLine = (props: ActionMarkerLineProps) => {
     const { timestamp } = props.marker;
     const start = members()[0]?.marker.timestamp;
     if (start === undefined) return formatMessageTime(timestamp, format);
-    return `${formatMessageTime(start, format)} – ${formatRangeEnd(start, timestamp, t, format)}`;
+    const [from, to] = [formatMessageTime(start, format), formatRangeEnd(start, timestamp, t, format)];
+    return from === to ? to : `${from} – ${to}`;
   };
 
-  /** What opens under it, and its name. Undefined when nothing does. */
-  const toggle = (): { readonly isOpen: boolean; readonly label: string } | undefined => {
-    const { marker } = props;
-    if (!('expanded' in marker) || marker.expanded === undefined || !props.onToggle) return undefined;
-    const isOpen = marker.expanded;
-    if (marker.kind !== 'agent-message') {
-      return { isOpen, label: t(isOpen ? 'chat.marker.hideHistory' : 'chat.marker.showHistory', { name: marker.routineName }) };
+  const messages = () => (props.marker.kind === 'agent-message-group' ? props.marker.messages : undefined);
+  /** What the chevron does. Undefined when there is nothing more to see. */
+  const opening = (): { readonly isOpen: boolean; readonly label: string; readonly toggle: () => void } | undefined => {
+    const { marker, onToggle } = props;
+    // The messages of a group and the states of a run stand here; everything else stands in the chat below.
+    const own = { isOpen: isListOpen(), toggle: () => setListOpen((isOpen) => !isOpen) };
+    const below =
+      'expanded' in marker && marker.expanded !== undefined && onToggle
+        ? { isOpen: marker.expanded, toggle: onToggle }
+        : undefined;
+    if (marker.kind === 'agent-message-group') {
+      return { ...own, label: t(own.isOpen ? 'chat.marker.hideMessages' : 'chat.marker.showMessages') };
     }
-    const name = counterpartName(marker, props.agents, t);
-    const end = marker.direction === 'incoming' ? 'From' : 'To';
-    return { isOpen, label: t(`chat.marker.${isOpen ? 'hide' : 'show'}Message${end}`, { name }) };
+    if (marker.kind === 'agent-message') {
+      const name = counterpartName(marker, props.agents, t);
+      const end = marker.direction === 'incoming' ? 'From' : 'To';
+      return below && { ...below, label: t(`chat.marker.${below.isOpen ? 'hide' : 'show'}Message${end}`, { name }) };
+    }
+    const shown = below ?? (history().length > 0 ? own : undefined);
+    if (!shown || !('routineName' in marker)) return undefined;
+    const label = t(shown.isOpen ? 'chat.marker.hideHistory' : 'chat.marker.showHistory', { name: marker.routineName });
+    return { ...shown, label };
   };
 
   return (
@@ -166,7 +179,7 @@ export const ActionMarkerLine = (props: ActionMarkerLineProps) => {
           {label()} <Target {...props} />
         </span>
         <time dateTime={props.marker.timestamp}>{time()}</time>
-        <Show when={toggle()}>
+        <Show when={opening()}>
           {(control) => (
             <IconButton
               size="icon-xs"
@@ -175,29 +188,32 @@ export const ActionMarkerLine = (props: ActionMarkerLineProps) => {
               aria-expanded={control().isOpen}
               data-sound-open={control().isOpen ? undefined : ''}
               data-sound-close={control().isOpen ? '' : undefined}
-              onClick={() => props.onToggle?.()}
-            >
-              <ChevronDownIcon />
-            </IconButton>
-          )}
-        </Show>
-        <Show when={!toggle() && history().length > 0 && props.marker.kind === 'routine-run' && props.marker}>
-          {(run) => (
-            <IconButton
-              size="icon-xs"
-              class="chat-action-toggle"
-              label={t(isHistoryOpen() ? 'chat.marker.hideHistory' : 'chat.marker.showHistory', { name: run().routineName })}
-              aria-expanded={isHistoryOpen()}
-              aria-controls={historyId}
-              onClick={() => setHistoryOpen((isOpen) => !isOpen)}
+              onClick={() => control().toggle()}
             >
               <ChevronDownIcon />
             </IconButton>
           )}
         </Show>
       </div>
-      <Show when={isHistoryOpen() || (toggle()?.isOpen && history().length > 0)}>
-        <RoutineRunHistory id={historyId} transitions={history()} />
+      <Show when={opening()?.isOpen && history().length > 0}>
+        <RoutineRunHistory transitions={history()} />
+      </Show>
+      <Show when={opening()?.isOpen && messages()}>
+        {(group) => (
+          <div class="chat-action-members">
+            <For each={group()}>
+              {({ marker }) => (
+                <ActionMarkerLine
+                  marker={marker}
+                  body=""
+                  agents={props.agents}
+                  onSelectAgent={props.onSelectAgent}
+                  onToggle={() => props.onOpenMember?.(marker.messageId)}
+                />
+              )}
+            </For>
+          </div>
+        )}
       </Show>
     </div>
   );

@@ -3,7 +3,7 @@ import { MediaFilePreview } from '@tevu/ui/features/message-text/attachments/med
 import { CodeLines } from '@tevu/ui/features/message-text/code/code-block.tsx';
 import { HtmlPreviewFrame } from '@tevu/ui/features/message-text/code/html-preview-frame.tsx';
 import type { NamedLines } from '@tevu/ui/features/message-text/files/file-references.ts';
-import { useMessageScope } from '@tevu/ui/features/message-text/message-scope.tsx';
+import { MessageScopeProvider, useMessageScope } from '@tevu/ui/features/message-text/message-scope.tsx';
 import { MessageText } from '@tevu/ui/features/message-text/message-text.tsx';
 import { ChatVisual } from '@tevu/ui/features/message-text/visuals/chat-visual.tsx';
 import { useText } from '@tevu/ui/text.tsx';
@@ -54,7 +54,12 @@ export const FileView = (props: FileViewProps) => {
     <div class="file-view" data-kind={props.content.kind}>
       <Switch fallback={props.fallback}>
         <Match when={!props.isRaw && props.content.page}>
-          {(page) => <ChatVisual src={page()} title={props.name} fill />}
+          {(page) => (
+            // Only what an agent shows in its answer may propose a message.
+            <MessageScopeProvider value={{ onOpenLink: scope.onOpenLink, isNavigationShortcut: scope.isNavigationShortcut }}>
+              <ChatVisual src={page()} title={props.name} fill />
+            </MessageScopeProvider>
+          )}
         </Match>
         <Match when={!props.isRaw && props.content.kind === 'markdown' && text() !== undefined}>
           <div class="file-view-words">

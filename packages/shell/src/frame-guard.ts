@@ -1,0 +1,36 @@
+import type { PageScope } from './page-scope.ts';
+import type { DevToolsSession } from './pipe.ts';
+
+/**
+ * Runs first in every frame. One that belongs to no origin shows what a stranger wrote, and no policy can forbid it to call other
+ * browsers: such a call carries data to any address.
+ */
+function frameGuardPart(): void {
+  const frame = globalThis as unknown as PageScope;
+  if (frame.origin !== 'null') return;
+  for (const name of Object.getOwnPropertyNames(frame)) if (/^(?:webkit)?RTC/.test(name)) delete frame[name];
+}
+
+/**
+ * Guards the frames of a page, or of another frame. Those that are served wait for it. One that the application makes out of a text
+ * does not, so what a stranger wrote must be served.
+ */
+export const guardFrames = async (session: DevToolsSession): Promise<void> => {
+  session.on('Target.attachedToTarget', ({ sessionId }) => {
+    const frame = session.sibling(sessionId);
+    guardFrames(frame)
+      .then(() => frame.send('Runtime.runIfWaitingForDebugger'))
+      // the frame went away meanwhile
+      .catch(() => {});
+  });
+  await Promise.all([
+    session.send('Page.enable'),
+    session.send('Page.addScriptToEvaluateOnNewDocument', { source: `(${frameGuardPart})()`, runImmediately: true }),
+    session.send('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: 'iframe' }],
+    }),
+  ]);
+};
