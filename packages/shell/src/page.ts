@@ -137,6 +137,8 @@ export class Page {
         if (this.#isClosed || this.#isCrashed) throw new Error('The page ended while it loaded.');
         await new Promise<void>(next.subscribe);
       }
+      // else the browser's own way back leads to the empty page before the first one
+      await this.session.send('Page.resetNavigationHistory');
     } finally {
       for (const stop of stops) stop();
     }

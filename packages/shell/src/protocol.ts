@@ -74,6 +74,7 @@ export interface Commands {
   'Page.handleJavaScriptDialog': Command<{ accept: boolean }>;
   'Page.navigate': Command<{ url: string }, { readonly loaderId?: string; readonly errorText?: string }>;
   'Page.reload': Plain;
+  'Page.resetNavigationHistory': Plain;
   'Page.setLifecycleEventsEnabled': Command<{ enabled: boolean }>;
   'Runtime.addBinding': Command<{ name: string }>;
   'Runtime.callFunctionOn': Command<

@@ -191,6 +191,7 @@ test('a page stays in the application, and where it wanted to go is told', async
     { address: `${APP}/inside`, userGesture: true },
     { address: `${FRAMES}/beside`, userGesture: true },
   ]);
+  expect(await tab.goBack()).toBeNull();
   expect(tab.url()).toBe(`${APP}/?${visits}`);
   await tab.click('#inside');
   await tab.waitForURL(`${APP}/inside`);
