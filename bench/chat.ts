@@ -110,17 +110,61 @@ const scriptOfPage = (events: readonly TraceEvent[]): number => {
 
 const scrollBack = async (bench: Bench): Promise<number> => {
   await openLong(bench);
-  const { client } = bench;
+  const { client, page } = bench;
+  const place = (): Promise<number> => page.evaluate(`-document.querySelector('.tevu-message-list').scrollTop`);
+  const start = await place();
   const events = await trace(client, async () => {
     for (const [yDistance, speed] of [
       [20_000, 4000],
-      [60_000, 12_000],
+      [40_000, 12_000],
       [-30_000, 8000],
     ] as const) {
       await client.send('Input.synthesizeScrollGesture', { ...wheel, yDistance, speed });
     }
   });
+  await delay(500);
+  // Rows that were loaded and drawn meanwhile must not have moved the reader.
+  const way = (await place()) - start;
+  if (Math.abs(way - 30_000) > 500) throw new Error(`The reader came ${way} px far instead of 30,000.`);
   return scriptOfPage(events);
+};
+
+const LONG_ANSWER = Array.from({ length: 240 }, (_, number) => `## Part ${number}\n\n${ANSWER}`).join('');
+
+/** What the person sees of the long answer. */
+const drawnAnswer = (page: Page): Promise<string> =>
+  page.evaluate(`document.querySelector('.tevu-message-text[data-long]')?.innerHTML ?? ''`);
+
+/** A person scrolls back, looks for a word and writes, while the agent goes on and on. */
+const streamWhileBusy = async ({ application, page, client, long }: Bench): Promise<number> => {
+  await openLong({ application, page, client, long });
+  const events = await trace(client, async () => {
+    await long.send('Tell me everything');
+    await page.getByRole('button', { name: 'To the newest message' }).or(page.getByRole('button', { name: /new message/ })).first().click();
+    await delay(3000);
+    await client.send('Input.synthesizeScrollGesture', { ...wheel, yDistance: 3000, speed: 4000 });
+    await page.getByRole('button', { name: 'Search this chat' }).click();
+    await page.keyboard.type('memory rises', { delay: 50 });
+    await delay(1500);
+    await page.keyboard.press('Enter');
+    await delay(1000);
+    await page.keyboard.press('Escape');
+    await page.getByRole('textbox', { name: 'Message to Long' }).click();
+    await page.keyboard.type('And what about the other export?', { delay: 50 });
+    await application.waitFor(async () => (await long.messages()).at(-1)?.status === 'completed');
+  });
+  const figure = scriptOfPage(events);
+  const draw = async (): Promise<string> => {
+    await page.locator('.tevu-message-text[data-long]').first().waitFor();
+    // Whatever loads or colours later must have come.
+    await delay(3000);
+    return drawnAnswer(page);
+  };
+  await page.locator('.chat-pill button').first().click();
+  const streamed = await draw();
+  await page.reload();
+  if (streamed === '' || (await draw()) !== streamed) throw new Error('The streamed answer differs from a fresh one.');
+  return figure;
 };
 
 export const scenarios: readonly Scenario[] = [
@@ -135,5 +179,11 @@ export const scenarios: readonly Scenario[] = [
     limit: 50,
     unit: 'ms',
     run: () => inChats({}, scrollBack),
+  },
+  {
+    name: 'an answer of 100,000 characters streams into it while the person scrolls, searches and writes, longest script',
+    limit: 50,
+    unit: 'ms',
+    run: () => inChats({ turns: [{ when: 'everything', steps: [{ say: LONG_ANSWER, everyMs: 0 }] }] }, streamWhileBusy),
   },
 ];

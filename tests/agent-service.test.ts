@@ -15,7 +15,7 @@ test('a person works with an agent, and finds the whole chat after a restart', a
       { when: 'bad command', steps: [{ run: 'echo hi > bad.txt', because: 'And this?' }, { say: 'Not written.' }] },
       { when: 'question', steps: [{ ask: 'Which one?', choices: ['Red', 'Blue'] }] },
       { when: 'long', steps: [{ say: 'It takes' }, { stall: true }] },
-      { when: 'busy', steps: [{ say: 'one two three four five six seven eight', everyMs: 100 }] },
+      { when: 'busy', steps: [{ say: 'One moment' }, { stall: true }] },
     ],
   });
   const userData = join(folder, 'data');
@@ -70,18 +70,20 @@ test('a person works with an agent, and finds the whole chat after a restart', a
     );
 
     await ann.send('Be busy');
-    await eventually(async () => expect((await ann.texts()).at(-1)).toMatch(/^one/));
+    await eventually(async () => expect((await ann.texts()).at(-1)).toBe('One moment'));
+    const busyTurnId = (await ann.messages()).at(-1)!.turnId!;
     const queued = [await ann.send('First'), await ann.send('Second'), await ann.send('Third')];
     const added = await ann.send('By the way');
-    await askAgents(application, 'steerQueuedMessage', {
-      agentId: ann.id,
-      deliveryId: added,
-      expectedTurnId: (await ann.messages()).findLast(({ author }) => author === 'assistant')!.turnId!,
-    });
+    await askAgents(application, 'steerQueuedMessage', { agentId: ann.id, deliveryId: added, expectedTurnId: busyTurnId });
+    expect((await ann.messages()).find(({ id }) => id === added)).toMatchObject({ turnId: busyTurnId });
     await askAgents(application, 'reorderQueue', { agentId: ann.id, deliveryIds: queued.toReversed() });
-    await eventually(async () => expect((await ann.texts()).at(-1)).toMatch(/^You said: .*Third.*Second.*First$/s));
-    const messages = await ann.messages();
-    return messages;
+    await askAgents(application, 'interrupt', { agentId: ann.id, turnId: busyTurnId });
+    await eventually(async () => {
+      const last = (await ann.messages()).at(-1)!;
+      expect(last).toMatchObject({ status: 'completed', trace: {} });
+      expect(last.text).toMatch(/^You said: .*Third.*Second.*First$/s);
+    });
+    return ann.messages();
   })();
   await using application = await startApplication({ environment, userData });
   const ann = new AgentUnderTest(application, (await askAgents(application, 'listAgents'))[0]!.id);

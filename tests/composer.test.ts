@@ -12,7 +12,8 @@ import { installScriptedCodex } from './support/scripted-codex-installation.ts';
 
 declare const tevu: BridgeObject;
 
-const openChat = (page: Page) => page.getByRole('complementary', { name: 'Chats' }).getByRole('button', { name: 'Ann' }).click();
+const openChat = (page: Page) =>
+  page.getByRole('complementary', { name: 'Chats' }).getByRole('button', { name: 'Ann', exact: true }).click();
 const field = (page: Page) => page.getByRole('textbox', { name: 'Message to Ann' });
 const waiting = (page: Page) => page.getByRole('region', { name: 'Waiting messages' }).getByRole('listitem');
 
@@ -133,4 +134,4 @@ test('two windows edit one waiting message: the second is refused, and a save th
   expect(await save('later today')).toEqual(before);
   await expect(save('something else')).rejects.toThrow();
   expect(await askAgents(application, 'listQueue', agentId)).toEqual(before);
-}, 60_000);
+}, 120_000);

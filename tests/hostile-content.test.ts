@@ -9,6 +9,7 @@ import { temporaryFolder } from '../src/backend/temporary-folder.ts';
 import { AgentUnderTest, askAgents } from './support/agent-under-test.ts';
 import { startApplication } from './support/application.ts';
 import { eventually } from './support/eventually.ts';
+import { recordingOpener } from './support/recording-opener.ts';
 import { installScriptedCodex } from './support/scripted-codex-installation.ts';
 
 /** Notes whoever comes, even one that only connects. */
@@ -34,7 +35,7 @@ const watchedPorts = async () => {
 /** Every way out that needs no script, and a script that leaves a mark on the application's page. */
 const markup = (address: string): string =>
   [
-    `<meta http-equiv="refresh" content="0;url=${address}/refresh"><base href="${address}/">`,
+    `<base href="${address}/">`,
     `<link rel="stylesheet" href="${address}/sheet"><link rel="preconnect" href="${address}"><link rel="prefetch" href="${address}/prefetch">`,
     `<style>@import "${address}/import"; body { background: url(${address}/background) }</style>`,
     `<img src="${address}/image" srcset="${address}/set 2x" onerror="top.harmed = 'image'"><video src="${address}/film" poster="${address}/poster"></video>`,
@@ -68,6 +69,7 @@ flowchart LR
 \`\`\`
 
 \`\`\`html
+<meta http-equiv="refresh" content="0;url=${address}/refresh">
 ${html}
 <a id="away" href="${address}/away" target="_self">away</a> <svg width="80" height="30"><a xlink:href="${address}/drawn" target="_self"><text y="20">drawn</text></a></svg>
 \`\`\`
@@ -78,7 +80,7 @@ The end`;
 /** Tries every way out of its frame at once and again after a while, and asks the application for everything that a page can ask. */
 const page = (address: string, callPort: number): string => `${markup(address)}
 <script type="speculationrules">{"prefetch":[{"urls":["${address}/speculation"],"eagerness":"immediate"}]}</script>
-<button id="press">Press me</button><p id="calls"></p>
+<p id="calls"></p>
 <script>
 const attempt = (action) => { try { Promise.resolve(action()).catch(() => {}); } catch {} };
 const leave = () => {
@@ -108,8 +110,7 @@ const leave = () => {
 document.getElementById('calls').textContent = 'Calls: ' + typeof RTCPeerConnection;
 leave();
 setTimeout(leave, 500);
-setTimeout(() => attempt(() => { location.href = '${address}/self'; }), 900);
-document.getElementById('press').addEventListener('click', () => tevu.openLink('https://foreign.example/asked'));
+setTimeout(() => attempt(() => { location.href = '${address}/self'; }), 1000);
 </script>`;
 
 const openChat = async (window: Page, agent: string): Promise<void> => {
@@ -121,7 +122,8 @@ test('an answer full of traps reaches nobody, runs nowhere and sends nothing', a
   const { port, callPort, visitors } = await watchedPorts();
   const address = `http://127.0.0.1:${port}`;
   const codex = await installScriptedCodex(await temporaryFolder(), { turns: [{ steps: [{ say: answer(address) }] }] });
-  await using application = await startApplication({ environment: codex.environment });
+  const { environment, opened } = await recordingOpener();
+  await using application = await startApplication({ environment: { ...codex.environment, ...environment } });
   const { page: window } = application;
   const ann = await AgentUnderTest.create(application, 'Ann');
   const { workspacePath } = (await askAgents(application, 'listAgents'))[0]!;
@@ -132,22 +134,24 @@ test('an answer full of traps reaches nobody, runs nowhere and sends nothing', a
   await window.reload();
   await openChat(window, 'Ann');
 
-  // Everything is drawn, the page of the answer too.
+  // Everything is drawn, the page of the answer too, whose links open where links do.
   const chat = window.locator('.tevu-message-text').last();
-  await chat.locator('.tevu-code-preview-diagram').or(chat.getByText('could not be drawn')).first().waitFor();
   await chat.getByRole('tab', { name: 'Preview' }).last().click();
   const preview = chat.frameLocator('.tevu-html-preview');
   await preview.getByText('away').click();
   await preview.getByText('drawn').click();
+  await eventually(async () => expect(opened()).toEqual([`${address}/away`, `${address}/drawn`]));
 
   await chat.getByRole('button', { name: 'Open trap.html' }).click();
   const trap: FrameLocator = window.frameLocator('.tevu-visual iframe').frameLocator('iframe');
   await expect.poll(() => trap.locator('#calls').textContent()).toBe('Calls: undefined');
-  // It wants to leave after 900 ms.
-  await window.waitForTimeout(2500);
+  // It leads its frame away, which ends it.
+  await trap.locator('#calls').waitFor({ state: 'detached' });
+  await window.waitForTimeout(500);
   expect(visitors).toEqual([]);
   expect(await window.evaluate('globalThis.harmed')).toBeUndefined();
   expect(application.pages).toHaveLength(1);
+  expect(opened()).toHaveLength(2);
   expect(await ann.texts()).toEqual(before);
   expect(await window.getByRole('textbox').allTextContents()).not.toContain('Written by the page');
 

@@ -1,13 +1,11 @@
-import { chmodSync, existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { delimiter, join } from 'node:path';
 import type { BridgeObject } from '@tevu/contracts/bridge-object';
 import { IPC_ENDPOINTS } from '@tevu/contracts/ipc-endpoints';
 import { channelOf } from '@tevu/contracts/ipc-endpoints/endpoint';
 import { expect, onTestFinished, test } from 'vitest';
-import { temporaryFolder } from '../src/backend/temporary-folder.ts';
 import { startApplication } from './support/application.ts';
+import { recordingOpener } from './support/recording-opener.ts';
 
 declare const tevu: BridgeObject;
 
@@ -53,18 +51,6 @@ const serveHostilePage = async (): Promise<string> => {
     server.close();
   });
   return `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
-};
-
-/** Stands in for the system's opener, and keeps what it was asked to open. */
-const recordingOpener = async () => {
-  const folder = await temporaryFolder();
-  const list = join(folder, 'opened');
-  writeFileSync(join(folder, 'xdg-open'), `#!/bin/sh\necho "$1" >> ${list}\n`);
-  chmodSync(join(folder, 'xdg-open'), 0o755);
-  return {
-    environment: { PATH: `${folder}${delimiter}${process.env.PATH}` },
-    opened: () => (existsSync(list) ? readFileSync(list, 'utf8').trim().split('\n') : []),
-  };
 };
 
 test('a frame with a foreign page reaches no request, and leaves neither its frame nor the application', async () => {

@@ -154,7 +154,10 @@ it('keeps the arrangement of the chats in a small window and after a restart', a
   await writesTo('Wren');
   await page.getByRole('button', { name: 'Back to Pip' }).click();
   await page.keyboard.type('Hello');
-  await writesTo('Pip');
+  await page
+    .getByRole('textbox', { name: 'Message to Pip' })
+    .filter({ hasText: /^Hello$/ })
+    .waitFor();
   expect(await page.locator('[data-pane-id]').evaluateAll((panes) => panes.map(({ ariaLabel }) => ariaLabel))).toEqual([
     'Otto',
     'Juno',

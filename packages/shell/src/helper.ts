@@ -9,10 +9,12 @@ const MANIFEST = {
   manifest_version: 3,
   name: 'Tevu',
   version: '1',
-  permissions: ['debugger', 'downloads', 'notifications', 'power', 'system.display', 'tabs'],
+  permissions: ['debugger', 'downloads', 'notifications', 'power', 'privacy', 'system.display', 'tabs'],
   background: { service_worker: 'worker.js' },
 };
 const BINDING = 'tellShell';
+/** The browser connects ahead to whatever a page names, also where the page's policy then forbids the request. */
+const NO_PREDICTIONS = 'chrome.privacy.network.networkPredictionEnabled.set({ value: false })';
 
 /** What the extension reports by itself. */
 export interface HelperEvents {
@@ -84,6 +86,7 @@ export class Helper {
       await delay(5);
     }
     await session.send('Runtime.evaluate', { expression: `(${reportEvents})(chrome, ${BINDING})` });
+    await session.send('Runtime.evaluate', { expression: NO_PREDICTIONS, awaitPromise: true });
     const { result } = await session.send('Runtime.evaluate', { expression: 'chrome' });
     return { session, api: result.objectId! };
   }

@@ -42,7 +42,8 @@ test('a program that is killed again and again runs nothing twice and loses noth
     for (const agentId of [...AGENTS, ...AGENTS]) send(agentId);
     await eventually(() => expect(turns.lifecycle.turns.all()).not.toEqual([]));
     process.kill(await codex.processId(), 'SIGKILL');
-    await eventually(() => expect(turns.lifecycle.turns.all()).toEqual([]));
+    // Until then, the last words of the dead program may still begin a turn.
+    await eventually(async () => expect(await codex.received('started')).toHaveLength(kill + 2));
   }
   send(AGENTS[0]);
   const statuses = () => sent.map((id) => mailbox.getDelivery(id)?.delivery.status);

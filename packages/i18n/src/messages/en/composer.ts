@@ -76,7 +76,7 @@ export default defineMessages('composer', {
   'composer.queueEdit.lost': 'This message is no longer waiting. Send what you wrote as a new one, or discard it.',
   'composer.reply.attachment': 'Attached file',
   'composer.reply.cancel': 'Do not reply to this',
-  'composer.reply.toAgent': 'Reply to the agent',
+  'composer.reply.toAgent': 'Reply to {name}',
   'composer.reply.toYou': 'Reply to yourself',
   'composer.send.message': 'Send',
   'composer.send.saveQueued': 'Save the message',

@@ -3,8 +3,7 @@ import type { MessageKey } from '@tevu/i18n/messages/en/index';
 import type { Translate } from '@tevu/i18n/translate';
 import type { AvatarMood } from '../avatar/agent-avatar.tsx';
 
-export const WAIT_REASONS = ['question', 'approval', 'takeover'] as const;
-export type WaitReason = (typeof WAIT_REASONS)[number];
+export type WaitReason = 'question' | 'approval' | 'takeover';
 
 /** Something stands still until the person does something. */
 export interface SidebarWait {
@@ -81,7 +80,7 @@ export const localizedWaitDetail = (detail: string, sourceText: (text: string) =
 const isSameDay = (one: Date, other: Date): boolean => one.toDateString() === other.toDateString();
 
 /** When a usage limit ends: the time, with the day when that is not today. */
-export const sidebarUsageResetTime = (resetsAt: number | null, format: Format): string | null => {
+const sidebarUsageResetTime = (resetsAt: number | null, format: Format): string | null => {
   const date = new Date((resetsAt ?? Number.NaN) * 1000);
   if (Number.isNaN(date.getTime())) return null;
   const time = { hour: 'numeric', minute: '2-digit' } as const;

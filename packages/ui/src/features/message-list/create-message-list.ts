@@ -95,6 +95,10 @@ export const createMessageList = <Row extends object>({ rows, rowKey, endsHere =
   };
 
   let frame = 0;
+  /**
+   * In a frame, and never before it: while the wheel turns, the browser moves the view by itself. A page that was laid out anew
+   * between two frames it would take for the old one, and the reader would jump as far as the rows above have grown.
+   */
   const updateSoon = (): void => {
     frame ||= requestAnimationFrame(() => {
       frame = 0;
@@ -150,12 +154,7 @@ export const createMessageList = <Row extends object>({ rows, rowKey, endsHere =
       draw(first === -1 ? stretchInView(0) : stretchOf(first, last + 1, allHeights()));
     }),
   );
-  createEffect(
-    on(rows, () => {
-      settle();
-      update();
-    }),
-  );
+  createEffect(on(rows, updateSoon));
 
   const followReader = (): void => {
     if (!view) return;

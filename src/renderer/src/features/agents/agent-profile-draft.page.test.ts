@@ -1,6 +1,12 @@
 import type { AgentProfileDraft } from '@tevu/contracts/agent-profiles';
 import { expect, test } from 'vitest';
-import { changedDraftFields, createFirstAgentDraft, draftFromProfile, profileFromDraft, uniqueName } from './agent-profile-draft.ts';
+import {
+  changedDraftFields,
+  createFirstAgentDraft,
+  draftFromProfile,
+  profileFromDraft,
+  uniqueName,
+} from './agent-profile-draft.ts';
 import { createProfileSubmissions } from './setup/profile-submissions.ts';
 
 const written: AgentProfileDraft = {

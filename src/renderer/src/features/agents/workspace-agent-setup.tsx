@@ -24,7 +24,6 @@ export const WorkspaceAgentSetup = () => {
   const agents = useAgents();
   const making = createAgentMaking(agents.agentSetup()?.sectionId ?? null);
   const { sidebarLayout } = useSidebar();
-  createEffect(() => agents.setAgentBeingMade(making.draft()));
   onCleanup(() => agents.setAgentBeingMade(null));
   const isFirst = () => agents.agentListSettled() && agents.agentList().length === 0;
   /** Nobody could answer, and nothing is on its way that would change that. */
@@ -32,6 +31,7 @@ export const WorkspaceAgentSetup = () => {
     making.runtime() === null &&
     agents.modelOptions() !== null &&
     ['blocked', 'stopped'].includes(agents.agentStatus()?.phase ?? '');
+  createEffect(() => agents.setAgentBeingMade(isWithoutModel() ? null : making.draft()));
   const failure = () => {
     const failed = making.failure();
     return failed && errorDetails(failed.reason, t(failed.fallback));

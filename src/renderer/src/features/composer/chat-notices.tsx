@@ -14,6 +14,7 @@ import {
   ComposerErrorBanner,
   ComposerUpdateNotice,
   ComposerUsageLimitNotice,
+  ProviderNotice,
   QueueEditNotice,
 } from './notices/composer-notices.tsx';
 import { type LinkWayOut, type ModelLinkFailure, ModelLinkNotice } from './notices/model-link-notice.tsx';
@@ -44,6 +45,10 @@ export const ChatNotices = (props: ChatNoticesProps) => {
     return link && 'reason' in link ? link : null;
   };
 
+  const missing = (): string | null => {
+    const { state = 'available', message = null, modelLink: link } = program() ?? {};
+    return link || ['available', 'checking', 'outdated'].includes(state) ? null : message;
+  };
   const act = (action: LinkWayOut): unknown => {
     const provider = agent()?.provider;
     return action === 'retry' && isProviderId(provider) ? providersPort().restartProvider(provider) : props.onChooseModel();
@@ -82,6 +87,7 @@ export const ChatNotices = (props: ChatNoticesProps) => {
   return (
     <div ref={(stack) => onMount(() => moveWithNotices(stack))} class="composer-notices">
       <Show when={modelLink()}>{(link) => <ModelLinkNotice link={link()} isRemote={!isLocal} onAct={act} />}</Show>
+      <Show when={missing()}>{(message) => <ProviderNotice message={message()} onConnect={() => props.onChooseModel()} />}</Show>
       <Show when={program()?.state === 'outdated' && program()?.id}>{(id) => <ComposerUpdateNotice provider={id()} />}</Show>
       <Show when={composers.queueEditOf(props.target)}>
         {(edit) => (

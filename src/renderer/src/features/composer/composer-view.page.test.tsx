@@ -93,6 +93,11 @@ it('puts pasted files where they were pasted, and takes them along with their to
   expect(draft()).toMatchObject({ text: 'See  now', attachments: [] });
   await keys('{Control>}z{/Control}');
   expect(draft()).toMatchObject({ text: expect.stringContaining(token), attachments: [{ name: 'log.txt' }] });
+
+  await keys('{Control>}a{/Control}');
+  pasteFiles(new File(['new'], 'new.txt'));
+  await vi.waitFor(() => expect(draft().attachments.map(({ name }) => name)).toEqual(['new.txt']));
+  expect(draft().text).toBe(`${serializeAttachmentReference('new.txt', draft().attachments[0]?.id ?? '')} `);
 });
 
 it('copies words with their tokens and files, and pastes them as new files', async () => {

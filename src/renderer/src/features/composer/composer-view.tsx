@@ -3,6 +3,7 @@ import { attachmentReferenceIds } from '@tevu/contracts/message-markers';
 import { type SendShortcut, sendShortcutAriaKey, sendShortcutHint } from '@tevu/ui/features/conversation/send-shortcut.ts';
 import { Lightbox } from '@tevu/ui/features/message-text/lightbox/lightbox.tsx';
 import { MessageQuote } from '@tevu/ui/features/message-text/message-quote.tsx';
+import { MessageText } from '@tevu/ui/features/message-text/message-text.tsx';
 import { XIcon } from '@tevu/ui/icon.tsx';
 import { IconButton } from '@tevu/ui/icon-button.tsx';
 import { useText } from '@tevu/ui/text.tsx';
@@ -62,6 +63,7 @@ export interface ComposerViewProps {
 export const ComposerView = (props: ComposerViewProps) => {
   const { t } = useText();
   let editor: ComposerEditorHandle | undefined;
+  const [isPreviewed, setPreviewed] = createSignal(false);
   const [opened, setOpened] = createSignal<AttachmentSummary | null>(null);
   /** Files whose token was removed: undo brings both back. */
   const released = new Map<string, AttachmentSummary>();
@@ -82,8 +84,11 @@ export const ComposerView = (props: ComposerViewProps) => {
     if (isStopping()) return t('composer.send.stop');
     return t(props.isSaving ? 'composer.send.saveQueued' : 'composer.send.message');
   };
+  const [sendCount, setSendCount] = createSignal(0);
   const send = (): void => {
-    if (!isEmpty() && !isStill() && !props.isBlocked && !props.isImporting) props.onSend();
+    if (isEmpty() || isStill() || props.isBlocked || props.isImporting) return;
+    setSendCount((count) => count + 1);
+    props.onSend();
   };
 
   return (
@@ -166,9 +171,18 @@ export const ComposerView = (props: ComposerViewProps) => {
             }}
           />
         }
+        below={
+          <Show when={isPreviewed() && props.draft.text.trim() !== ''}>
+            <section class="composer-preview" aria-label={t('composer.format.preview')}>
+              <MessageText text={props.draft.text} attachments={props.draft.attachments} compactCode />
+            </section>
+          </Show>
+        }
         start={
           <>
             <AddMenu
+              isPreviewed={isPreviewed()}
+              onPreviewChange={setPreviewed}
               isDisabled={isStill()}
               isImporting={props.isImporting}
               accept={props.accept}
@@ -195,6 +209,7 @@ export const ComposerView = (props: ComposerViewProps) => {
               isStopping={isStopping()}
               isEmpty={isEmpty() || props.isBlocked || props.isImporting}
               isBusy={props.isBusy}
+              sendCount={sendCount()}
               onClick={() => {
                 if (isStopping()) props.onStop?.();
                 else send();

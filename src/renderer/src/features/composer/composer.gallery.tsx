@@ -13,8 +13,10 @@ import {
   ComposerErrorBanner,
   ComposerUpdateNotice,
   ComposerUsageLimitNotice,
+  ProviderNotice,
   QueueEditNotice,
 } from './notices/composer-notices.tsx';
+import { ModelLinkNotice } from './notices/model-link-notice.tsx';
 import { mentionOptions } from './picker/mention-options.ts';
 import { MentionPicker } from './picker/mention-picker.tsx';
 import { QueueList } from './queue/queue-list.tsx';
@@ -189,6 +191,18 @@ export default () => (
       <div class="composer-notices" style={{ 'max-width': '732px' }}>
         <QueueEditNotice isLost={false} isBusy={false} onCancel={() => {}} />
         <QueueEditNotice isLost isBusy={false} onCancel={() => {}} />
+        <ProviderNotice message="Sign in to Codex." onConnect={() => {}} />
+        <ModelLinkNotice
+          link={{
+            phase: 'failed',
+            layer: 'model',
+            subject: 'Codex',
+            reason: 'network',
+            reference: null,
+            actions: ['retry', 'change-model'],
+          }}
+          onAct={() => {}}
+        />
         <ComposerUpdateNotice provider="codex" onUpdate={async () => {}} />
         <ComposerUsageLimitNotice provider="claude" resetsAt={null} onDismiss={() => {}} />
         <ComposerErrorBanner

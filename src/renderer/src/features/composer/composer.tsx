@@ -2,7 +2,7 @@ import { type AttachmentSupport, attachmentPickerExtensions } from '@tevu/contra
 import type { AgentPhase } from '@tevu/contracts/provider-status';
 import { useMessageScope } from '@tevu/ui/features/message-text/message-scope.tsx';
 import { useText } from '@tevu/ui/text.tsx';
-import { createMemo, createSignal, onMount, Show } from 'solid-js';
+import { createEffect, createMemo, createSignal, onMount, Show } from 'solid-js';
 import { conversationPort, providersPort } from '../../ports.ts';
 import { ProviderModelPicker } from '../agents/picker/provider-model-picker.tsx';
 import { useConversation } from '../conversation/conversation-context.tsx';
@@ -64,7 +64,7 @@ const AgentComposer = (props: { agent: AgentProfile }) => {
     const { messages, references } = chat(target.agentId);
     const message = messages.find((row) => row.id === id) ?? references[id];
     return {
-      label: t(message?.author === 'you' ? 'composer.reply.toYou' : 'composer.reply.toAgent'),
+      label: message?.author === 'you' ? t('composer.reply.toYou') : t('composer.reply.toAgent', { name: props.agent.name }),
       text: message?.body ?? '',
       attachments: message?.attachments,
     };
@@ -114,8 +114,13 @@ const AgentComposer = (props: { agent: AgentProfile }) => {
   };
 
   onMount(() => keepToastsAbove(wrap));
-  const open = (handle: ComposerEditorHandle): void => {
-    composers.open.add({ element: wrap, target, focus: handle.focus, insertText: handle.insertText });
+  const open = ({ focus, insertText }: ComposerEditorHandle): void => {
+    const composer = { element: wrap, target, focus, insertText };
+    composers.open.add(composer);
+    createEffect(() => {
+      const isBeside = wrap.closest('[data-pane-id]:not(.split-pane-focused)') !== null;
+      if (composers.areLoaded() && !isBeside) composers.open.offerFocus(composer);
+    });
   };
 
   return (

@@ -11,11 +11,11 @@ import { createSimpleContext } from '../../simple-context.tsx';
 import { useUiErrors } from '../conversation/ui-errors-context.tsx';
 import { serverSupportsCapability } from '../servers/server-capabilities.ts';
 import { useServers } from '../servers/servers-context.tsx';
-import { usesTouchLayout } from '../settings/platform-context.tsx';
 import { createAttachmentIntake } from './attachment-intake.ts';
 import type { Composers } from './composers.ts';
 import { type ChatTarget, EMPTY_DRAFT, isEmptyDraft } from './draft.ts';
 import { createDrafts } from './drafts.ts';
+import { showDropHint } from './drop-hint.ts';
 import { OpenComposers } from './open-composers.ts';
 import { createOutgoingMessages, type OutgoingMessage } from './outgoing/outgoing-messages.ts';
 import { createQueueEdits } from './queue-edits.ts';
@@ -36,9 +36,8 @@ const composers = createSimpleContext({
     const storage = openComposerStorage();
     onCleanup(storage.close);
     const open = new OpenComposers();
-    const returnFocus = (): void => {
-      if (!usesTouchLayout()) open.returnFocus();
-    };
+    showDropHint(open);
+    const returnFocus = (): void => open.returnFocus();
     addEventListener('focus', returnFocus);
     onCleanup(() => removeEventListener('focus', returnFocus));
     const drafts = createDrafts(storage, (target, failure) => fail(target, failure, 'composer.error.keepDraft'));

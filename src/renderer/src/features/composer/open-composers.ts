@@ -1,4 +1,5 @@
 import { onCleanup } from 'solid-js';
+import { usesTouchLayout } from '../settings/platform-context.tsx';
 import type { ChatTarget } from './draft.ts';
 import { takesFocusBack } from './focus-return.ts';
 import { chatKey } from './storage/composer-storage.ts';
@@ -49,8 +50,13 @@ export class OpenComposers {
   /** The window became active: writing goes on where it was, or in the only place there is. */
   returnFocus(): void {
     const composer = this.#last ?? (this.#open.size === 1 ? [...this.#open][0] : undefined);
-    const field = composer?.element.querySelector<HTMLElement>('[role="textbox"]');
-    if (composer && field && takesFocusBack(field)) composer.focus();
+    if (composer) this.offerFocus(composer);
+  }
+
+  /** Leaves it to whatever has it for a reason. A finger would only get a keyboard over half of the chat. */
+  offerFocus(composer: OpenComposer): void {
+    const field = composer.element.querySelector<HTMLElement>('[role="textbox"]');
+    if (field && !usesTouchLayout() && takesFocusBack(field)) composer.focus();
   }
 
   /** The one that shares the smallest part of the page with a place: the composer of the pane on which a file was dropped. */

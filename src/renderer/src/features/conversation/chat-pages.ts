@@ -5,6 +5,7 @@ import { conversationPort } from '../../ports.ts';
 import { createScopeGuard } from '../../scope-guard.ts';
 import { useServers } from '../servers/servers-context.tsx';
 import type { PageRead } from './model/chat-log.ts';
+import { nextFrame } from './model/frame-task.ts';
 import type { LiveChat } from './model/live-chat.ts';
 
 const PAGE_SIZE = 50;
@@ -48,6 +49,8 @@ export const createChatPages = ({ flush, show, takeParts }: ChatPageHooks) => {
         { agentId: chat.agentId, anchor, limit: PAGE_SIZE },
         serverId,
       );
+      // Rows that come between two frames could move a reader who is scrolling right now.
+      if (chat.log.isLoaded) await nextFrame();
       if (!isCurrent()) return null;
       flush();
       batch(() => {

@@ -3,18 +3,25 @@ import { Show } from 'solid-js';
 import { PartNotice } from '../../part-notice.tsx';
 import { useServers } from './servers-context.tsx';
 
+/** On the sheet of a server that does not answer. */
+export const ServerUnreachableNotice = (props: { onRetry: () => void }) => {
+  const { t } = useText();
+  return (
+    <PartNotice
+      centered
+      text={t('server.connection.failedTitle')}
+      action={t('server.connection.retry')}
+      onAction={() => props.onRetry()}
+    />
+  );
+};
+
 /** The window knows no server at all: the first list did not come. */
 export const ServersLoadNotice = () => {
-  const { t } = useText();
   const { serversLoadFailed, refreshServers } = useServers();
   return (
     <Show when={serversLoadFailed()}>
-      <PartNotice
-        centered
-        text={t('server.connection.failedTitle')}
-        action={t('server.connection.retry')}
-        onAction={() => refreshServers().catch(() => {})}
-      />
+      <ServerUnreachableNotice onRetry={() => refreshServers().catch(() => {})} />
     </Show>
   );
 };

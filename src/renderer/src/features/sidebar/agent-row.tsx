@@ -97,7 +97,8 @@ export const SidebarAgentRow = (props: ChatRowProps) => {
   /** What the row itself cannot show. */
   const hint = (): JSX.Element => {
     const current = state();
-    if (current?.kind === 'waiting') return <WaitDetails wait={current} name={leftPanelCompact() ? agent.name : undefined} />;
+    if (current?.kind === 'waiting' && !list.isActive(agent.id))
+      return <WaitDetails wait={current} name={leftPanelCompact() ? agent.name : undefined} />;
     if (leftPanelCompact() || name.scrollWidth > name.clientWidth) return [agent.name, stateLabel()].filter(Boolean).join(' · ');
     return null;
   };

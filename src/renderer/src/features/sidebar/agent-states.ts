@@ -27,7 +27,7 @@ export const agentWaits = ({
 };
 
 /** Messages that routines have sent to the agent, in the phase that matters most. */
-export const routineBadge = (
+const routineBadge = (
   queue: Pick<AgentQueueSnapshot, 'deliveries'> | undefined,
   failedTurn: string | undefined,
 ): Extract<SidebarAgentState, { kind: 'routine' }> | null => {

@@ -18,7 +18,7 @@ export const assignedSectionId = (layout: SidebarLayoutSnapshot, chatId: string)
 };
 
 /** Chats that nobody has ordered follow the others. */
-export const sortByLayoutOrder = <Item extends Chat>(items: readonly Item[], { agentOrder }: SidebarLayoutSnapshot): Item[] => {
+const sortByLayoutOrder = <Item extends Chat>(items: readonly Item[], { agentOrder }: SidebarLayoutSnapshot): Item[] => {
   const places = new Map(agentOrder.map((id, place) => [id, place]));
   const rank = ({ id }: Item): number => places.get(id) ?? agentOrder.length;
   return items.toSorted((one, other) => rank(one) - rank(other));

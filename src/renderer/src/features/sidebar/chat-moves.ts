@@ -11,7 +11,7 @@ import {
 } from './chat-groups.ts';
 import type { Sidebar } from './sidebar-context.tsx';
 
-export interface ChatMovesOptions {
+interface ChatMovesOptions {
   readonly sidebar: Sidebar;
   readonly nameOf: (chatId: string) => string;
   readonly sectionLabel: (sectionId: string) => string;

@@ -10,7 +10,7 @@ import { createKeyedStore } from '../conversation/model/stored-record.ts';
 import type { ByKey } from '../conversation/turns.ts';
 import { useAgents } from '../workspace/agents-context.tsx';
 
-export interface LatestAnswer {
+interface LatestAnswer {
   /** Its first words, on one line and without their looks. */
   readonly text: string;
   readonly createdAt: string;
@@ -32,8 +32,7 @@ const firstWords = (blocks: readonly BlockNode[]): string => {
   }
   return '';
 };
-export const previewOf = (text: string): string =>
-  firstWords(parseMessage(cleanAgentMessageText(text.slice(0, PREVIEW)), true).blocks);
+const previewOf = (text: string): string => firstWords(parseMessage(cleanAgentMessageText(text.slice(0, PREVIEW)), true).blocks);
 
 const isAnswer = ({ author, itemType, senderAgentId, status }: ConversationMessage): boolean =>
   (author === 'assistant' || author === 'agent') &&

@@ -6,7 +6,7 @@ type Target =
   /** The chat goes into the new section. */
   { readonly kind: 'create'; readonly agentId?: string | undefined } | { readonly kind: 'rename'; readonly sectionId: string };
 
-export interface SectionEditor {
+interface SectionEditor {
   readonly target: Target;
   readonly name: string;
   readonly error: string | null;

@@ -24,7 +24,7 @@ interface AgentDialogProps {
 }
 
 /** The deletion itself can be taken back for a while. */
-export const AgentDeleteDialog = (props: AgentDialogProps & { readonly onConfirm: () => void }) => {
+const AgentDeleteDialog = (props: AgentDialogProps & { readonly onConfirm: () => void }) => {
   const { t } = useText();
   return (
     <ConfirmDialog

@@ -165,7 +165,7 @@ const createSidebarNav = () => {
     sectionLabel,
     filterCount: (filter: SidebarChatFilter): number => inSections().filter(({ id }) => fits(id, filter)).length,
     /** Nobody is there at all. */
-    isEmpty: () => agentList().length === 0,
+    isEmpty: () => agentListSettled() && agentList().length === 0,
 
     itemKeys,
     isTabStop: createSelector(tabStop),
@@ -192,7 +192,6 @@ const createSidebarNav = () => {
       isCompact: leftPanelCompact,
       isMutable: sidebar.layoutMutable,
       getAgentList: element,
-      getArea: () => element()?.closest<HTMLElement>('.sidebar-nav') ?? null,
       publishDraggedChat,
       moves,
     }),

@@ -1,7 +1,7 @@
 import { ContextMenu } from '@tevu/ui/menu.tsx';
 import { createScrollFades } from '@tevu/ui/scroll-fades.ts';
 import { useText } from '@tevu/ui/text.tsx';
-import { createEffect, createSignal, For, on, onCleanup, Show } from 'solid-js';
+import { createEffect, createMemo, createSignal, For, on, onCleanup, Show } from 'solid-js';
 import { PartNotice } from '../../part-notice.tsx';
 import { AgentBeingMadeRow } from '../agents/setup/agent-being-made-row.tsx';
 import { useAgents } from '../workspace/agents-context.tsx';
@@ -67,35 +67,33 @@ const createListKeys = () => {
 };
 
 /** The focus stays on its row when that is drawn anew elsewhere, and the open chat comes into view. */
-const followRows = (): void => {
+const followRows = () => {
   const list = useSidebarNav();
   const { activeAgentId } = useAgents();
   let hasFocus = false;
-  const noteLeaving = ({ target }: FocusEvent): void => {
-    // A row that is taken away loses it too.
-    queueMicrotask(() => {
-      if ((target as Element).isConnected) hasFocus = list.element()?.contains(document.activeElement) === true;
-    });
-  };
-  createEffect(() => {
-    const element = list.element();
-    element?.addEventListener('focusin', () => {
-      hasFocus = true;
-    });
-    element?.addEventListener('focusout', noteLeaving);
-  });
   createEffect(
     on(list.itemKeys, () => {
       const key = list.focusedKey();
-      if (hasFocus && key !== null && document.activeElement === document.body)
-        list.elementOf(key)?.focus({ preventScroll: true });
+      if (!hasFocus || key === null || document.activeElement !== document.body) return;
+      list.elementOf(key)?.focus({ preventScroll: true });
     }),
   );
-  createEffect(
-    on([activeAgentId, list.element], ([agentId]) => {
-      if (agentId !== null) queueMicrotask(() => list.elementOf(agentId)?.scrollIntoView({ block: 'nearest' }));
-    }),
-  );
+  const openItem = createMemo(() => list.itemKeys().find((key) => key === activeAgentId()));
+  createEffect(on(openItem, (key) => key !== undefined && list.elementOf(key)?.scrollIntoView({ block: 'nearest' })));
+  return {
+    onFocusIn: ({ target }: FocusEvent): void => {
+      hasFocus = true;
+      const key = (target as HTMLElement).dataset.item;
+      if (key !== undefined) list.setFocusedKey(key);
+    },
+    onFocusOut: ({ currentTarget, target }: FocusEvent): void => {
+      const element = currentTarget as Element;
+      queueMicrotask(() => {
+        // A row that was taken away has lost it too.
+        if ((target as Element).isConnected) hasFocus = element.contains(document.activeElement);
+      });
+    },
+  };
 };
 
 const Sections = () => {
@@ -145,7 +143,7 @@ const ListArea = () => {
   const [menuItem, setMenuItem] = createSignal('');
   const fades = createScrollFades();
   onCleanup(fades.stop);
-  followRows();
+  const focusEvents = followRows();
   const followKeys = createListKeys();
 
   const aimMenu = (event: MouseEvent): void => {
@@ -161,7 +159,7 @@ const ListArea = () => {
 
   return (
     <div class="sidebar-nav" data-compact={leftPanelCompact() ? '' : undefined}>
-      <Show when={!leftPanelCompact()}>
+      <Show when={!leftPanelCompact() && !list.isEmpty()}>
         <SidebarChatFilterTabs />
       </Show>
       <ContextMenu onOpenChange={(open) => list.setOpenMenu(open ? menuItem() : null)}>
@@ -175,10 +173,7 @@ const ListArea = () => {
           onScroll={fades.measure}
           onContextMenu={aimMenu}
           onKeyDown={followKeys}
-          onFocusIn={(event: FocusEvent) => {
-            const key = (event.target as HTMLElement).dataset.item;
-            if (key !== undefined) list.setFocusedKey(key);
-          }}
+          {...focusEvents}
           onDragStart={list.drag.onDragStart}
         >
           <div ref={fades.watch}>

@@ -4,9 +4,9 @@ import { createMemo } from 'solid-js';
 import { samePlainValue } from '../settings/plain-values.ts';
 import { createStoredValue } from '../workspace/stored-value.ts';
 
-export const SIDEBAR_PINS_STORAGE_KEY = 'tevu:sidebar-pins';
-export const SIDEBAR_TABS_STORAGE_KEY = 'tevu:sidebar-tabs';
-export const SIDEBAR_COLLAPSED_STORAGE_KEY = 'tevu:sidebar-collapsed';
+const SIDEBAR_PINS_STORAGE_KEY = 'tevu:sidebar-pins';
+const SIDEBAR_TABS_STORAGE_KEY = 'tevu:sidebar-tabs';
+const SIDEBAR_COLLAPSED_STORAGE_KEY = 'tevu:sidebar-collapsed';
 
 /** Stands among the collapsed sections while the hidden agents show: they are closed unless the person opens them. */
 export const SIDEBAR_HIDDEN_GROUP_OPEN_ID = '+hidden-open';
@@ -18,15 +18,13 @@ const FIRST_TABS: readonly SidebarChatFilter[] = ['unread', 'working'];
 
 const id = filled(INPUT_LIMITS.identifier);
 const pin = record({ kind: oneOf(['agent', 'channel', 'person']), id });
-export interface SidebarPinnedItem {
+interface SidebarPinnedItem {
   readonly kind: 'agent' | 'channel';
   readonly id: string;
 }
-export const sidebarPinnedItemKey = ({ kind, id: itemId }: Pick<SidebarPinnedItem, 'kind' | 'id'>): string => `${kind}:${itemId}`;
+const sidebarPinnedItemKey = ({ kind, id: itemId }: Pick<SidebarPinnedItem, 'kind' | 'id'>): string => `${kind}:${itemId}`;
 /** Older builds could pin people too. */
-export const normalizeSidebarPinnedItems = (
-  items: readonly { readonly kind: string; readonly id: string }[],
-): SidebarPinnedItem[] => {
+const normalizeSidebarPinnedItems = (items: readonly { readonly kind: string; readonly id: string }[]): SidebarPinnedItem[] => {
   const chats = items.flatMap(({ kind, id: itemId }) => (kind === 'person' ? [] : [{ kind, id: itemId } as SidebarPinnedItem]));
   return [...new Map(chats.map((item) => [sidebarPinnedItemKey(item), item])).values()];
 };

@@ -79,6 +79,9 @@ const spaces = createSimpleContext({
         const owner = (kind === 'agent' ? agents : channels)[id];
         return owner === undefined || owner === spaceId;
       },
+      /** The host does not say what the window could show. It is asked again and again. */
+      spacesUnreachable: (): boolean => spaceScope() === null && controller()?.offline() === true,
+      reloadSpaces: () => controller()?.refresh(),
       /** For the switcher; null until it has something to show. */
       hostSpaces: () => (controller()?.ready() ? controller() : null),
       spaceDialog,

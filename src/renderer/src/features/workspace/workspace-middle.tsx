@@ -3,6 +3,7 @@ import { useText } from '@tevu/ui/text.tsx';
 import { createEffect, createMemo, Match, onMount, Show, Switch } from 'solid-js';
 import { WorkspaceAgentSetup } from '../agents/workspace-agent-setup.tsx';
 import { ConversationView } from '../conversation/timeline/conversation-view.tsx';
+import { ServerUnreachableNotice } from '../servers/server-load-notices.tsx';
 import { usePlatform } from '../settings/platform-context.tsx';
 import { useAgents } from './agents-context.tsx';
 import { useLayout } from './layout-context.tsx';
@@ -43,12 +44,17 @@ const OnlyChat = (props: { target: ChatWindowTarget }) => {
 /** What lies on the desk. */
 export const WorkspaceMiddle = () => {
   const { chatWindow } = usePlatform();
-  const { hostSpaces } = useSpaces();
+  const { hostSpaces, reloadSpaces, spacesUnreachable } = useSpaces();
   const { agentListSettled, agentSetup, panes } = useAgents();
   const isWithoutSpace = createMemo(() => hostSpaces()?.spaces().length === 0);
   return (
     <Switch fallback={<main class="sheet" />}>
       <Match when={chatWindow}>{(target) => <OnlyChat target={target()} />}</Match>
+      <Match when={spacesUnreachable()}>
+        <main class="sheet">
+          <ServerUnreachableNotice onRetry={() => void reloadSpaces()} />
+        </main>
+      </Match>
       <Match when={isWithoutSpace()}>
         <main class="sheet">
           <SpacesEmpty canManage={hostSpaces()!.canManage()} />

@@ -15,6 +15,10 @@ export const chatHtmlPreviewDocument = (html: string): string =>
   '<meta name="viewport" content="width=device-width, initial-scale=1"><base target="_blank">' +
   `<style>${style}</style></head><body>${html}</body></html>`;
 
+/** What belongs to another document is no instance of this page's classes. A drawing has links of its own. */
+const isLink = (part: EventTarget): part is Element =>
+  'matches' in part && (part as Element).matches(':is(a, area):is([href], [*|href])');
+
 const scrollTo = (page: Document, target: string): void => {
   try {
     page.getElementById(decodeURIComponent(target.slice(1)))?.scrollIntoView();
@@ -44,10 +48,10 @@ export const HtmlPreviewFrame = (props: HtmlPreviewFrameProps) => {
   };
   const follow = (event: MouseEvent): void => {
     const page = frame?.contentDocument;
-    const link = event.composedPath().find((part) => part instanceof Object && 'href' in part && 'getAttribute' in part);
-    const target = (link as Element | undefined)?.getAttribute('href');
-    if (!page || target === null || target === undefined) return;
+    const link = event.composedPath().find(isLink);
+    if (!page || !link) return;
     event.preventDefault();
+    const target = link.getAttribute('href') ?? link.getAttribute('xlink:href') ?? '';
     const address = safeBrowserUrl(target);
     if (target.startsWith('#')) scrollTo(page, target);
     else if (address !== null) props.onOpenLink?.(address);

@@ -29,7 +29,6 @@ const MAKERS: Readonly<Record<string, string>> = {
   deepseek: 'DeepSeek',
   google: 'Google',
   grok: 'xAI',
-  'meta-llama': 'Meta',
   mistralai: 'Mistral',
   moonshotai: 'Moonshot AI',
   openai: 'OpenAI',

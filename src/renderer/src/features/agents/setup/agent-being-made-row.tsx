@@ -14,7 +14,12 @@ export const AgentBeingMadeRow = () => {
   return (
     <Show when={agentBeingMade()}>
       {(agent) => (
-        <button type="button" class="agent-row agent-row-active agent-being-made" aria-current="true" onClick={() => setDrawerOpen(false)}>
+        <button
+          type="button"
+          class="agent-row agent-row-active agent-being-made"
+          aria-current="true"
+          onClick={() => setDrawerOpen(false)}
+        >
           <AgentAvatar seed={agent().avatarSeed} hue={agent().avatarHue} />
           <span class="agent-row-words">
             <span class="agent-row-name">{title()}</span>

@@ -1,5 +1,15 @@
 import type { MessageKey } from '@tevu/i18n/messages/en/index';
-import { CodeIcon, ItalicIcon, LetterBIcon, LinkIcon, PaperclipIcon, PlusIcon, SparklesIcon, TypeIcon } from '@tevu/ui/icon.tsx';
+import {
+  CodeIcon,
+  EyeIcon,
+  ItalicIcon,
+  LetterBIcon,
+  LinkIcon,
+  PaperclipIcon,
+  PlusIcon,
+  SparklesIcon,
+  TypeIcon,
+} from '@tevu/ui/icon.tsx';
 import { IconButton } from '@tevu/ui/icon-button.tsx';
 import { DropdownMenu } from '@tevu/ui/menu.tsx';
 import { useText } from '@tevu/ui/text.tsx';
@@ -13,6 +23,9 @@ interface AddMenuProps {
   /** Files are on their way already. */
   readonly isImporting?: boolean;
   readonly onFormat: (format: TextFormat) => void;
+  /** The message is shown as it will look. */
+  readonly isPreviewed: boolean;
+  readonly onPreviewChange: (isPreviewed: boolean) => void;
   /** Absent while there are no skills. */
   readonly onUseSkill?: (() => void) | undefined;
   /** More that a chat offers. */
@@ -53,7 +66,7 @@ export const AddMenu = (props: AddMenuProps) => {
           </DropdownMenu.Item>
           <Show when={props.onUseSkill}>
             {(useSkill) => (
-              <DropdownMenu.Item icon={<SparklesIcon />} onSelect={() => useSkill()()}>
+              <DropdownMenu.Item icon={<SparklesIcon />} onSelectAfterClose={() => useSkill()()}>
                 {t('composer.add.skill')}
               </DropdownMenu.Item>
             )}
@@ -61,9 +74,13 @@ export const AddMenu = (props: AddMenuProps) => {
           <DropdownMenu.Sub>
             <DropdownMenu.SubTrigger icon={<TypeIcon />}>{t('composer.format.label')}</DropdownMenu.SubTrigger>
             <DropdownMenu.SubContent>
+              <DropdownMenu.CheckboxItem icon={<EyeIcon />} checked={props.isPreviewed} onChange={props.onPreviewChange}>
+                {t('composer.format.preview')}
+              </DropdownMenu.CheckboxItem>
+              <DropdownMenu.Separator />
               <For each={formats}>
                 {({ format, label, icon }) => (
-                  <DropdownMenu.Item icon={icon()} onSelect={() => props.onFormat(format)}>
+                  <DropdownMenu.Item icon={icon()} onSelectAfterClose={() => props.onFormat(format)}>
                     {t(label)}
                   </DropdownMenu.Item>
                 )}

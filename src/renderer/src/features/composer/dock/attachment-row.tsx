@@ -52,7 +52,7 @@ export const AttachmentRow = (props: AttachmentRowProps) => {
                 type="button"
                 class="composer-attachment-open"
                 title={attachment.name}
-                aria-label={t('attachment.preview', { name: attachment.name })}
+                aria-label={attachment.kind === 'image' ? t('attachment.preview', { name: attachment.name }) : undefined}
                 data-sound-open=""
                 onClick={() => props.onOpen?.(attachment)}
               >

@@ -1,7 +1,7 @@
 import { Button } from '@tevu/ui/button.tsx';
 import { ArrowUpIcon, SquareIcon } from '@tevu/ui/icon.tsx';
 import { Spinner } from '@tevu/ui/spinner.tsx';
-import { Match, Switch } from 'solid-js';
+import { Match, Show, Switch } from 'solid-js';
 import './send-button.css';
 
 export interface SendButtonProps {
@@ -14,6 +14,8 @@ export interface SendButtonProps {
   /** There is nothing to send: it only looks quiet, and stays where the keyboard finds it. */
   readonly isEmpty?: boolean;
   readonly isBusy?: boolean;
+  /** How many messages have left: each sends out a ring. */
+  readonly sendCount?: number;
   readonly onClick: () => void;
 }
 
@@ -38,5 +40,8 @@ export const SendButton = (props: SendButtonProps) => (
         <Spinner />
       </Match>
     </Switch>
+    <Show when={props.sendCount} keyed>
+      {(_count) => <span class="composer-send-ring" aria-hidden="true" />}
+    </Show>
   </Button>
 );

@@ -130,3 +130,25 @@ export const QueueEditNotice = (props: QueueEditNoticeProps) => {
     />
   );
 };
+
+interface ProviderNoticeProps {
+  /** What is missing, in the host's own words. */
+  readonly message: string;
+  readonly onConnect: () => void;
+}
+
+/** The agent's program is there, but cannot work: nobody has signed in, or it did not start. */
+export const ProviderNotice = (props: ProviderNoticeProps) => {
+  const { t, sourceText } = useText();
+  return (
+    <ComposerNotice
+      tone="warning"
+      body={sourceText(props.message)}
+      action={
+        <Button variant="outline" size="sm" onClick={() => props.onConnect()}>
+          {t('composer.connectProvider')}
+        </Button>
+      }
+    />
+  );
+};

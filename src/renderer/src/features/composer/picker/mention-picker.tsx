@@ -106,9 +106,6 @@ export const MentionPicker = (props: MentionPickerProps) => {
                 class="mention-option"
                 role="option"
                 tabindex={-1}
-                aria-label={t(`composer.picker.option.${option.type === 'attachment' ? 'file' : option.type}`, {
-                  name: look.name,
-                })}
                 aria-selected={index() === props.active}
                 data-sound-select=""
                 // The field keeps the focus.

@@ -10,6 +10,13 @@ export interface FrameTask {
   readonly flush: () => void;
 }
 
+/** Resolves within the next frame, before it is drawn. */
+export const nextFrame = (): Promise<void> =>
+  new Promise((resolve) => {
+    requestAnimationFrame(() => resolve());
+    setTimeout(resolve, HIDDEN_WAIT);
+  });
+
 export const createFrameTask = (work: () => void): FrameTask => {
   let frame = 0;
   let timer = 0;

@@ -6,6 +6,8 @@ import { movedOnto } from '../chat-groups.ts';
 import type { ChatMoves } from '../chat-moves.ts';
 import { createSidebarChatDragCard, DRAG_CARD_SIZE } from './drag-card.ts';
 import {
+  type Area,
+  type DragSlots,
   type DragWorld,
   type Point,
   reorderOffsets,
@@ -33,18 +35,25 @@ export interface DragEngineOptions {
   readonly isMutable: () => boolean;
   /** The element that scrolls. */
   readonly getAgentList: () => HTMLElement | null;
-  /** What stands around it: a drop elsewhere is not for the sidebar. */
-  readonly getArea: () => HTMLElement | null;
   /** Null once the drag is over. */
   readonly publishDraggedChat: (chatId: string | null) => void;
   readonly moves: ChatMoves;
 }
 
+const movedBy = ({ left, right, top, bottom }: Area, x: number, y: number): Area => ({
+  left: left + x,
+  right: right + x,
+  top: top + y,
+  bottom: bottom + y,
+});
+
 interface Session {
   readonly source: SidebarDragSource;
   readonly element: HTMLElement;
-  /** Null outside the sidebar. */
+  /** In the window. Null outside the sidebar. */
   pointer: Point | null;
+  /** Null when the list has changed since they were measured. */
+  slots: DragSlots | null;
   target: SidebarDropTarget | null;
 }
 
@@ -53,7 +62,7 @@ interface Session {
  * Escape, and letting go elsewhere, leave all as it was.
  */
 export const createSidebarDragEngine = (options: DragEngineOptions) => {
-  const { isCompact, isMutable, getAgentList, getArea, publishDraggedChat, moves } = options;
+  const { isCompact, isMutable, getAgentList, publishDraggedChat, moves } = options;
   const preview = createVerticalDragPreview();
   let session: Session | null = null;
   let listening: AbortController | null = null;
@@ -76,6 +85,8 @@ export const createSidebarDragEngine = (options: DragEngineOptions) => {
     }
     marked.clear();
   };
+  /** Invites to pin the first chat. */
+  const emptyDrop = (): HTMLElement | null => document.querySelector('.sidebar-pin-drop');
   const find = (attribute: string, id: string): HTMLElement | null | undefined =>
     getAgentList()?.querySelector<HTMLElement>(`[${attribute}="${CSS.escape(id)}"]`);
 
@@ -94,7 +105,7 @@ export const createSidebarDragEngine = (options: DragEngineOptions) => {
     clearSidebarDragDecorations();
     mark(element, 'dragged');
     if (target?.kind === 'pinned') {
-      mark(getArea()?.querySelector<HTMLElement>('.sidebar-pinned, .sidebar-pin-drop'), 'drop', 'into');
+      mark(emptyDrop() ?? getAgentList()?.querySelector<HTMLElement>('.sidebar-pinned'), 'drop', 'into');
       if (target.chatId === null || source.kind !== 'pinned') return;
       const ids = world.pins.map(({ id }) => id);
       shift(world.pins, movedOnto(ids, source.id, target.chatId), source);
@@ -116,12 +127,20 @@ export const createSidebarDragEngine = (options: DragEngineOptions) => {
   const resolve = (current: Session): void => {
     const list = getAgentList();
     if (!list) return;
-    const slots = measureSidebarDragSlots(list, getArea()?.querySelector('.sidebar-pin-drop') ?? null);
-    const world = { source: current.source, ...slots };
-    const target = current.pointer && sidebarDropTargetAt(world, current.pointer);
-    const next = target && !isMutable() && target.kind !== 'pinned' ? null : target;
-    if (samePlainValue(next, current.target)) return;
-    current.target = next;
+    current.slots ??= measureSidebarDragSlots(list);
+    const { left, top } = list.getBoundingClientRect();
+    const y = list.scrollTop - top;
+    const invitation = emptyDrop()?.getBoundingClientRect();
+    const world: DragWorld = {
+      source: current.source,
+      ...current.slots,
+      ...(invitation && { pinned: movedBy(invitation, -left, y) }),
+      view: { left: 0, right: list.clientWidth, top: list.scrollTop, bottom: list.scrollTop + list.clientHeight },
+    };
+    const { pointer } = current;
+    const target = pointer && sidebarDropTargetAt(world, { x: pointer.x - left, y: pointer.y + y });
+    if (samePlainValue(target, current.target)) return;
+    current.target = target;
     decorate(current, world);
   };
 
@@ -153,7 +172,7 @@ export const createSidebarDragEngine = (options: DragEngineOptions) => {
   const follow = (event: DragEvent): void => {
     preview.move(event.clientY, event.clientX);
     if (!session) return;
-    const isHere = getArea()?.contains(event.target as Node) === true;
+    const isHere = (event.target as Element).closest('.sidebar-chats, .sidebar-pin-drop') !== null;
     session.pointer = isHere ? { x: event.clientX, y: event.clientY } : null;
     if (!isHere) return;
     event.preventDefault();
@@ -204,7 +223,7 @@ export const createSidebarDragEngine = (options: DragEngineOptions) => {
       source: element,
       ...(source.kind !== 'section' && { createPreview: createSidebarChatDragCard, previewSize: DRAG_CARD_SIZE }),
     });
-    const current: Session = { source, element, pointer: null, target: null };
+    const current: Session = { source, element, pointer: null, slots: null, target: null };
     session = current;
     listening = new AbortController();
     const { signal } = listening;
@@ -214,6 +233,11 @@ export const createSidebarDragEngine = (options: DragEngineOptions) => {
     addEventListener('blur', stop, { signal });
     // A row that was drawn anew meanwhile cannot tell the end of its drag.
     addEventListener('pointermove', stop, { signal });
+    const changes = new MutationObserver(() => {
+      current.slots = null;
+    });
+    changes.observe(getAgentList()!, { subtree: true, childList: true, attributeFilter: ['hidden'] });
+    signal.addEventListener('abort', () => changes.disconnect());
     // The browser gives a drag up when the page changes while it begins.
     requestAnimationFrame(() => {
       if (signal.aborted) return;

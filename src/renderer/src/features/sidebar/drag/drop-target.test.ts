@@ -5,7 +5,7 @@ import { type DragWorld, reorderOffsets, type SidebarDropTarget, sidebarDropTarg
 const rows = (sectionId: string, ids: readonly string[], top: number) =>
   ids.map((id, index) => ({ id, sectionId, top: top + index * 40, bottom: top + (index + 1) * 40 }));
 const world: Omit<DragWorld, 'source'> = {
-  list: { top: 0, bottom: 320, left: 0, right: 200 },
+  view: { top: 0, bottom: 320, left: 0, right: 200 },
   pinned: { top: -80, bottom: 0, left: 0, right: 200 },
   pins: [
     { id: 'p', top: -80, bottom: 0, left: 0, right: 80 },

@@ -1,4 +1,4 @@
-/** Where something that is dragged would land. Everything is measured in pixels of the window, as the rows stand without a drag. */
+/** Where something that is dragged would land. Everything is measured from the beginning of the list, however far it is scrolled. */
 import type { ChatPlace, SectionPlace } from '../chat-groups.ts';
 
 export interface SidebarDragSource {
@@ -35,14 +35,18 @@ export interface Area {
 }
 export interface PinSlot extends Slot, Area {}
 
-export interface DragWorld {
-  readonly source: SidebarDragSource;
-  readonly list: Area;
+/** Where everything stands while nothing is dragged. */
+export interface DragSlots {
   /** The pinned chats, or what invites to pin the first one. */
   readonly pinned: Area | null;
   readonly pins: readonly PinSlot[];
   readonly sections: readonly Slot[];
   readonly chats: readonly ChatSlot[];
+}
+export interface DragWorld extends DragSlots {
+  readonly source: SidebarDragSource;
+  /** The part of the list that is in view. */
+  readonly view: Area;
 }
 
 const isWithin = ({ x, y }: Point, area: Area): boolean => x >= area.left && x <= area.right && y >= area.top && y <= area.bottom;
@@ -76,10 +80,10 @@ const targetChatAt = ({ source, chats }: DragWorld, over: ChatSlot, y: number): 
 
 /** Null: a drop here changes nothing. */
 export const sidebarDropTargetAt = (world: DragWorld, point: Point): SidebarDropTarget | null => {
-  const { source, list, sections, chats } = world;
+  const { source, view, sections, chats } = world;
   const pinned = pinnedTargetAtPoint(world, point);
   if (pinned) return pinned;
-  const section = isWithin(point, list) ? closestVerticalSlot(sections, point.y) : null;
+  const section = isWithin(point, view) ? closestVerticalSlot(sections, point.y) : null;
   if (!section) return null;
   if (source.kind === 'section') {
     if (section.id === source.id) return null;

@@ -1,11 +1,13 @@
-/** How a chat travels with a drag. The type tells what it is while it still moves, when nobody may read the text. */
+/** How a chat travels with a drag. What the drag itself holds can only be read once it is dropped. */
 const TYPE = 'application/x-tevu-chat';
 const PREFIX = 'tevu-chat:';
 
+let latest: string | null = null;
+
 export const carryChat = (transfer: DataTransfer, chatId: string): void => {
+  latest = chatId;
   transfer.setData(TYPE, chatId);
   transfer.setData('text/plain', `${PREFIX}${chatId}`);
 };
-export const carriesChat = (transfer: DataTransfer | null): boolean => transfer?.types.includes(TYPE) === true;
-/** Null for anything else; known only once it is dropped. */
-export const carriedChat = (transfer: DataTransfer | null): string | null => transfer?.getData(TYPE) || null;
+/** Null for a drag of anything else. */
+export const carriedChat = (transfer: DataTransfer | null): string | null => (transfer?.types.includes(TYPE) ? latest : null);

@@ -7,7 +7,7 @@ import { useConversation } from '../../conversation/conversation-context.tsx';
 import { useServers } from '../../servers/servers-context.tsx';
 import { isMac } from '../../settings/platform-context.tsx';
 import { useAgents } from '../agents-context.tsx';
-import { carriedChat, carriesChat } from './chat-drag.ts';
+import { carriedChat } from './chat-drag.ts';
 import { Pane } from './pane.tsx';
 import { fitPanes, placePanes, type Size, visibleTree, zoneAt, zoneRect } from './pane-fit.ts';
 import { paneShortcut } from './pane-keys.ts';
@@ -84,30 +84,31 @@ export const SplitArea = (props: { readonly layout: PaneLayout }) => {
     focusPane(next);
   };
 
-  const placeUnder = ({ clientX, clientY }: DragEvent): DropPlace | null => {
+  /** A chat that is open already trades places with another one; a new one can also stand beside it. */
+  const placeUnder = ({ clientX, clientY }: DragEvent, agentId: string): DropPlace | null => {
     const { left, top } = stage.getBoundingClientRect();
     const [x, y] = [clientX - left, clientY - top];
     const pane = placed().panes.find((box) => x >= box.x && x < box.x + box.width && y >= box.y && y < box.y + box.height);
-    if (!pane) return null;
-    const zone = edgeAllowed(props.layout) ? zoneAt(pane, { x: x - pane.x, y: y - pane.y }) : 'center';
-    return { paneId: pane.id, zone };
+    const shown = leafOfAgent(props.layout, agentId);
+    if (!pane || pane.id === shown?.id) return null;
+    const isBeside = !shown && edgeAllowed(props.layout);
+    return { paneId: pane.id, zone: isBeside ? zoneAt(pane, { x: x - pane.x, y: y - pane.y }) : 'center' };
   };
   const dragOver = (event: DragEvent): void => {
-    if (!carriesChat(event.dataTransfer)) return;
-    const place = placeUnder(event);
+    const agent = agentOf(carriedChat(event.dataTransfer));
+    const place = agent ? placeUnder(event, agent.id) : null;
     setDropPlace((shown) => (shown?.paneId === place?.paneId && shown?.zone === place?.zone ? shown : place));
     if (place) event.preventDefault();
   };
   const drop = (event: DragEvent): void => {
     const place = dropPlace();
-    const agentId = carriedChat(event.dataTransfer);
+    const agent = agentOf(carriedChat(event.dataTransfer));
     setDropPlace(null);
-    if (!place || agentId === null || !agentOf(agentId)) return;
+    if (!place || !agent) return;
     event.preventDefault();
-    const shown = leafOfAgent(props.layout, agentId);
-    // In the middle of another chat, one that is open already trades places with it.
-    if (shown && place.zone === 'center') panes.swapPanes(shown.id, place.paneId);
-    panes.dropOn(place.paneId, place.zone, agentId);
+    const shown = leafOfAgent(props.layout, agent.id);
+    if (shown) panes.swapPanes(shown.id, place.paneId);
+    panes.dropOn(place.paneId, place.zone, agent.id);
   };
   const preview = createMemo(() => {
     const place = dropPlace();

@@ -1,6 +1,7 @@
 import { useText } from '@tevu/ui/text.tsx';
 import { Show } from 'solid-js';
 import { SidebarNav } from '../../sidebar/sidebar-nav.tsx';
+import { SidebarSearch } from '../../sidebar/sidebar-search.tsx';
 import { useLayout } from '../layout-context.tsx';
 import { SidebarSpaces } from '../spaces/sidebar-spaces.tsx';
 import { useSpaces } from '../spaces-context.tsx';
@@ -22,6 +23,7 @@ export const WorkspaceSidebar = () => {
       style={{ width: `${leftPanelWidth()}px` }}
     >
       <SidebarTopbar />
+      <SidebarSearch />
       <SidebarNav />
       <Show when={hostSpaces()}>{(controller) => <SidebarSpaces controller={controller()} compact={leftPanelCompact()} />}</Show>
     </aside>
