@@ -70,7 +70,11 @@ const inChats = async (scenario: CodexScenario, measure: (bench: Bench) => Promi
     const { page } = application;
     const through = messages.at(-UNREAD)?.id ?? null;
     await askAgents(application, 'markConversationRead', { agentId: id, throughMessageId: through });
-    await page.getByRole('link', { name: 'Short' }).or(page.getByRole('button', { name: 'Short' })).first().click();
+    await page
+      .getByRole('link', { name: 'Short' })
+      .or(page.getByRole('button', { name: 'Short' }))
+      .first()
+      .click();
     await page.getByRole('textbox', { name: 'Message to Short' }).waitFor();
     await delay(1000);
     const client = await page.context().newCDPSession(page);
@@ -140,7 +144,11 @@ const streamWhileBusy = async ({ application, page, client, long }: Bench): Prom
   await openLong({ application, page, client, long });
   const events = await trace(client, async () => {
     await long.send('Tell me everything');
-    await page.getByRole('button', { name: 'To the newest message' }).or(page.getByRole('button', { name: /new message/ })).first().click();
+    await page
+      .getByRole('button', { name: 'To the newest message' })
+      .or(page.getByRole('button', { name: /new message/ }))
+      .first()
+      .click();
     await delay(3000);
     await client.send('Input.synthesizeScrollGesture', { ...wheel, yDistance: 3000, speed: 4000 });
     await page.getByRole('button', { name: 'Search this chat' }).click();

@@ -83,7 +83,7 @@ test('a person works with an agent, and finds the whole chat after a restart', a
       expect(last).toMatchObject({ status: 'completed', trace: {} });
       expect(last.text).toMatch(/^You said: .*Third.*Second.*First$/s);
     });
-    return ann.messages();
+    return await ann.messages();
   })();
   await using application = await startApplication({ environment, userData });
   const ann = new AgentUnderTest(application, (await askAgents(application, 'listAgents'))[0]!.id);

@@ -46,7 +46,9 @@ const markup = (address: string): string =>
 
 const answer = (address: string): string => {
   const html = markup(address);
-  const picture = encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" onload="top.harmed='svg'"><image href="${address}/svg"/></svg>`);
+  const picture = encodeURIComponent(
+    `<svg xmlns="http://www.w3.org/2000/svg" onload="top.harmed='svg'"><image href="${address}/svg"/></svg>`,
+  );
   return `The page is \`trap.html\`.
 
 ${html}
@@ -110,7 +112,7 @@ const leave = () => {
 document.getElementById('calls').textContent = 'Calls: ' + typeof RTCPeerConnection;
 leave();
 setTimeout(leave, 500);
-setTimeout(() => attempt(() => { location.href = '${address}/self'; }), 1000);
+document.getElementById('calls').addEventListener('click', () => { location.href = '${address}/self'; });
 </script>`;
 
 const openChat = async (window: Page, agent: string): Promise<void> => {
@@ -145,7 +147,7 @@ test('an answer full of traps reaches nobody, runs nowhere and sends nothing', a
   await chat.getByRole('button', { name: 'Open trap.html' }).click();
   const trap: FrameLocator = window.frameLocator('.tevu-visual iframe').frameLocator('iframe');
   await expect.poll(() => trap.locator('#calls').textContent()).toBe('Calls: undefined');
-  // It leads its frame away, which ends it.
+  await trap.locator('#calls').click();
   await trap.locator('#calls').waitFor({ state: 'detached' });
   await window.waitForTimeout(500);
   expect(visitors).toEqual([]);

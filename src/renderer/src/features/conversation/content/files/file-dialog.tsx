@@ -2,11 +2,7 @@ import type { WorkspaceDirectory } from '@tevu/contracts/ipc-attachments';
 import { Button } from '@tevu/ui/button.tsx';
 import { CopyButton } from '@tevu/ui/copy-button.tsx';
 import { Dialog } from '@tevu/ui/dialog.tsx';
-import {
-  fileReferenceLines,
-  fileReferenceName,
-  withoutLines,
-} from '@tevu/ui/features/message-text/files/file-references.ts';
+import { fileReferenceLines, fileReferenceName, withoutLines } from '@tevu/ui/features/message-text/files/file-references.ts';
 import { CodeIcon, DownloadIcon, ExternalLinkIcon, FileIcon } from '@tevu/ui/icon.tsx';
 import { IconButton } from '@tevu/ui/icon-button.tsx';
 import { Spinner } from '@tevu/ui/spinner.tsx';
@@ -86,9 +82,7 @@ export const FileDialog = (props: FileDialogProps) => {
   const isShownRaw = () => isRaw() || lines() !== undefined;
   const canBeRaw = () => lines() === undefined && (content()?.page !== undefined || content()?.kind === 'markdown');
   const act = (action: 'open' | 'download'): void => {
-    props.files
-      .act(props.file, action)
-      .catch((problem) => toast.error(text.errorMessage(problem, t('attachment.error.open'))));
+    props.files.act(props.file, action).catch((problem) => toast.error(text.errorMessage(problem, t('attachment.error.open'))));
   };
   return (
     <Dialog open onOpenChange={(open) => !open && props.onClose()}>
