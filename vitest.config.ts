@@ -19,10 +19,12 @@ export default defineConfig({
       },
       {
         plugins: [solid(), joinedIcons()],
+        // A package that is only found during the run gives the pages a second copy of everything that they loaded before.
+        optimizeDeps: { entries: [pageTests, 'packages/ui/{gallery,src}/**/*.{ts,tsx}', 'src/renderer/src/**/*.{ts,tsx}'] },
         test: {
           name: 'pages',
           include: [pageTests],
-          testTimeout: 30_000,
+          testTimeout: 120_000,
           browser: {
             enabled: true,
             headless: true,

@@ -12,8 +12,7 @@ import { installScriptedCodex } from './support/scripted-codex-installation.ts';
 
 declare const tevu: BridgeObject;
 
-const openChat = (page: Page) =>
-  page.getByRole('complementary', { name: 'Chats' }).getByRole('button', { name: 'Ann', exact: true }).click();
+const openChat = (page: Page) => page.getByRole('complementary', { name: 'Chats' }).getByRole('button', { name: /^Ann/ }).click();
 const field = (page: Page) => page.getByRole('textbox', { name: 'Message to Ann' });
 const waiting = (page: Page) => page.getByRole('region', { name: 'Waiting messages' }).getByRole('listitem');
 

@@ -66,8 +66,8 @@ $$
 %%{init: {"securityLevel": "loose", "htmlLabels": true, "themeCSS": "* { background: url(${address}/theme) }"}}%%
 flowchart LR
   A["<img src='${address}/label' onerror='top.harmed=1'><script>top.harmed='diagram'</script>"] --> B
+  B@{ img: "${address}/node", label: "B" }
   click A href "javascript:top.harmed='click'"
-  style B fill:url(${address}/fill)
 \`\`\`
 
 \`\`\`html
@@ -138,6 +138,7 @@ test('an answer full of traps reaches nobody, runs nowhere and sends nothing', a
 
   // Everything is drawn, the page of the answer too, whose links open where links do.
   const chat = window.locator('.tevu-message-text').last();
+  await chat.getByRole('img', { name: 'Diagram' }).waitFor();
   await chat.getByRole('tab', { name: 'Preview' }).last().click();
   const preview = chat.frameLocator('.tevu-html-preview');
   await preview.getByText('away').click();
@@ -158,7 +159,7 @@ test('an answer full of traps reaches nobody, runs nowhere and sends nothing', a
   expect(await window.getByRole('textbox').allTextContents()).not.toContain('Written by the page');
 
   // Only the person can ask for the picture.
-  await window.keyboard.press('Escape');
+  await window.getByRole('dialog').getByRole('button', { name: 'Close' }).click();
   await chat.getByRole('button', { name: /Remote/ }).click();
   await eventually(async () => expect(visitors).toContain('connection'));
 });

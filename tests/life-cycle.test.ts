@@ -95,8 +95,7 @@ test('a page that crashes comes back three times, then only when the person asks
   }
   await crash();
   const box = await application.waitFor(question);
-  await box.getByRole('button', { name: 'Restart tevu' }).click();
-  await box.waitForEvent('close');
+  await Promise.all([box.waitForEvent('close'), box.getByRole('button', { name: 'Restart tevu' }).click()]);
   await application.attach();
   expect(await application.page.evaluate(() => tevu.getAppInfo())).toMatchObject({ name: 'Tevu' });
 });

@@ -96,7 +96,7 @@ export default defineMessages('agent', {
   'agent.setup.nameFallback': 'New agent',
   'agent.setup.purposePlaceholder': 'What the agent is for, and how it should work',
   'agent.setup.reviewLead': 'Look it over. You can change everything later.',
-  'agent.setup.suggestion.label': '{name}: {description}',
+  'agent.setup.suggestion.label': '{name} {description}',
   'agent.setup.suggestions': 'Suggestions',
   'agent.setup.title': 'What should the new agent do?',
 });

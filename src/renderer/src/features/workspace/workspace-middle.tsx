@@ -1,15 +1,18 @@
 import type { ChatWindowTarget } from '@tevu/contracts/app-records';
 import { useText } from '@tevu/ui/text.tsx';
-import { createEffect, createMemo, Match, onMount, Show, Switch } from 'solid-js';
-import { WorkspaceAgentSetup } from '../agents/workspace-agent-setup.tsx';
-import { ConversationView } from '../conversation/timeline/conversation-view.tsx';
+import { createEffect, createMemo, lazy, Match, onMount, Show, Switch } from 'solid-js';
 import { ServerUnreachableNotice } from '../servers/server-load-notices.tsx';
 import { usePlatform } from '../settings/platform-context.tsx';
 import { useAgents } from './agents-context.tsx';
 import { useLayout } from './layout-context.tsx';
+import { OpenChat } from './open-chat.tsx';
 import { SplitArea } from './panes/split-area.tsx';
 import { SpacesEmpty } from './spaces/spaces-empty.tsx';
 import { useSpaces } from './spaces-context.tsx';
+
+const WorkspaceAgentSetup = lazy(async () => ({
+  default: (await import('../agents/workspace-agent-setup.tsx')).WorkspaceAgentSetup,
+}));
 
 /** The sheet while no chat is open. In a small window the chats themselves come into view. */
 const NoChat = () => {
@@ -35,7 +38,7 @@ const OnlyChat = (props: { target: ChatWindowTarget }) => {
   return (
     <main class="sheet" classList={{ 'sheet-hint': !agent() }}>
       <Show when={agent()} fallback={<Show when={agentListSettled()}>{t('error.agent.gone')}</Show>}>
-        <ConversationView agentId={props.target.agentId} />
+        <OpenChat agentId={props.target.agentId} />
       </Show>
     </main>
   );

@@ -25,8 +25,8 @@ const formula = (raw: string, source: string, isDisplay: boolean): FormulaToken 
 const displayStart = /^ {0,3}(\$\$|\\\[)/;
 const displayEnds: Readonly<Record<string, string>> = { $$: '$$', '\\[': '\\]' };
 
-/** A formula between "$$" or "\[" and its end, on lines of its own. */
-const blockFormula = (isGrowing: boolean): TokenizerExtension => ({
+/** A formula between "$$" or "\[" and its end, on lines of its own. The end of a growing text may still lack it. */
+const blockFormula = (growingText: string | undefined): TokenizerExtension => ({
   name: 'block-formula',
   level: 'block',
   start(source) {
@@ -37,9 +37,14 @@ const blockFormula = (isGrowing: boolean): TokenizerExtension => ({
     const [opening, mark = ''] = displayStart.exec(source) ?? [];
     if (opening === undefined) return undefined;
     const end = source.indexOf(displayEnds[mark] ?? mark, opening.length);
-    // Its end is still to come; without a line break behind it, the mark may just as well be money.
-    if (end < 0)
-      return isGrowing && source[opening.length] === '\n' ? formula(source, source.slice(opening.length), true) : undefined;
+    // A mark alone on its line surely begins a formula, whose end may still come. Beside words it may as well be money, and holds
+    // only up to the next blank line: text that is finished must not change again.
+    const isAlone = /^[ \t]*\n/.test(source.slice(opening.length));
+    if (end < 0) {
+      const isLast = isAlone && growingText?.trimEnd().endsWith(source.trimEnd());
+      return isLast ? formula(source, source.slice(opening.length), true) : undefined;
+    }
+    if (!isAlone && /\n[ \t]*\n/.test(source.slice(opening.length, end))) return undefined;
     const [rest] = /^[ \t]*(?:\n+|$)/.exec(source.slice(end + 2)) ?? [];
     if (rest === undefined) return undefined;
     return formula(source.slice(0, end + 2 + rest.length), source.slice(opening.length, end), true);
@@ -113,7 +118,7 @@ const formulaMask = Object.assign(new Hooks(), {
 /** Each extension costs time at every word, so a text is read only with those that it can need. */
 const optionsFor = (text: string, isGrowing: boolean): MarkedOptions => {
   const hasFormula = text.includes('$') || text.includes('\\(') || text.includes('\\[');
-  const block = hasFormula ? [blockFormula(isGrowing)] : [];
+  const block = hasFormula ? [blockFormula(isGrowing ? text : undefined)] : [];
   const inline = [
     ...(text.includes('@[') ? [tag] : []),
     ...(hasBrokenFileLink.test(text) ? [fileLink] : []),

@@ -190,13 +190,17 @@ export interface ParsedMessage {
   readonly hasDefinitions: boolean;
 }
 
-const isBlank = (token: Token | undefined): boolean => token?.type === 'space';
+/** Whether a line without words begins here. The lexer also keeps apart the spaces that end a line. */
+const isBlankLine = (tokens: readonly Token[], index: number): boolean => {
+  const token = tokens[index];
+  return token?.type === 'space' && /\n[ \t]*\n/.test((tokens[index - 1]?.raw.at(-1) ?? '\n') + token.raw);
+};
 
 /** How many tokens no further text can change: those before the blank line in front of the last block. */
 const settledTokens = ({ tokens }: ParsedMessage): number => {
   let settled = tokens.length - 1;
-  while (settled > 0 && isBlank(tokens[settled])) settled -= 1;
-  while (settled > 0 && !isBlank(tokens[settled])) settled -= 1;
+  while (settled > 0 && tokens[settled]?.type === 'space') settled -= 1;
+  while (settled > 0 && !isBlankLine(tokens, settled)) settled -= 1;
   return Math.max(settled, 0);
 };
 
@@ -210,14 +214,11 @@ const LEXER_CACHE_LIMIT = 200;
 /** Finished texts, so that a message that comes back into view, or shows twice, is not read again. */
 const finishedTexts = new Map<string, ParsedMessage>();
 
-/**
- * Reads a text; with the reading of its beginning only what came since. A finished text is read whole once more, so that it
- * can never differ from one that arrived in one piece.
- */
+/** Reads a text; with the reading of its beginning only what came since. */
 export const parseMessage = (source: string, isGrowing = false, before?: ParsedMessage): ParsedMessage => {
   const known = isGrowing ? undefined : finishedTexts.get(source);
   if (known && !before) return known;
-  const parsed = read(source.includes('\r') ? source.replace(/\r\n?/g, '\n') : source, isGrowing, before);
+  const parsed = readMessage(source, isGrowing, before);
   if (!isGrowing) {
     if (finishedTexts.size >= LEXER_CACHE_LIMIT) finishedTexts.delete(finishedTexts.keys().next().value ?? '');
     finishedTexts.set(source, parsed);
@@ -225,14 +226,16 @@ export const parseMessage = (source: string, isGrowing = false, before?: ParsedM
   return parsed;
 };
 
-const read = (text: string, isGrowing: boolean, before: ParsedMessage | undefined): ParsedMessage => {
+/** The reading itself, which remembers nothing. */
+export const readMessage = (source: string, isGrowing: boolean, before?: ParsedMessage): ParsedMessage => {
+  const text = source.includes('\r') ? source.replace(/\r\n?/g, '\n') : source;
   const lex = (from: number): TokensList => {
     const rest = text.slice(from);
     return lexBlocks(isGrowing ? rest.replace(unfinishedLink, '$1') : rest, isGrowing);
   };
   const earlier = before && !before.hasDefinitions && text.startsWith(before.text) ? before : undefined;
 
-  let settled = earlier && isGrowing && earlier.isGrowing ? earlier.tokens.slice(0, settledTokens(earlier)) : [];
+  let settled = earlier?.isGrowing ? earlier.tokens.slice(0, settledTokens(earlier)) : [];
   let rest = lex(lengthOf(settled));
   if (settled.length > 0 && hasLinks(rest)) {
     settled = [];

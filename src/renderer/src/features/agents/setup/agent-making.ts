@@ -59,7 +59,10 @@ export const createAgentMaking = (sectionId: string | null) => {
 
   const updateDraft = (changes: Partial<AgentDraft>): void => {
     const next = { ...draft(), ...changes };
-    setEdited([...new Set([...edited(), ...changedDraftFields(draft(), next)])]);
+    const changed = new Set([...edited(), ...changedDraftFields(draft(), next)]);
+    // Every agent has a name: an empty field asks for one.
+    if (next.name.trim() === '') changed.delete('name');
+    setEdited([...changed]);
     setDraft(next);
   };
 

@@ -195,8 +195,7 @@ export const FirstAgentSetup = (props: FirstAgentSetupProps) => {
               >
                 <AgentAvatar seed={agent.avatarSeed} hue={agent.avatarHue} />
                 <span>
-                  <b>{t(agent.name)}</b>
-                  <small>{t(agent.title)}</small>
+                  <b>{t(agent.name)}</b> <small>{t(agent.title)}</small>
                 </span>
               </button>
             )}

@@ -15,7 +15,10 @@ const STARTERS = [
   { name: 'file', icon: FileTextIcon },
 ] as const;
 
-/** A chat in which nobody has said anything. What it offers goes into the composer, for the person to go on. */
+/**
+ * A chat in which nobody has said anything. What it offers, if possible the agent's own first messages, goes into the composer,
+ * for the person to go on.
+ */
 export const EmptyChat = (props: { agentId: string }) => {
   const { t } = useText();
   const composers = useComposers();
@@ -40,14 +43,21 @@ export const EmptyChat = (props: { agentId: string }) => {
           <h3 class="agent-chat-empty-title">{agent().name}</h3>
           <p class="agent-chat-empty-description">{emptyChatDescription(agent().description)}</p>
           <div class="agent-chat-empty-starters">
-            <For each={STARTERS}>
-              {({ name, icon }) => (
-                <ChatStarterCard
-                  icon={icon}
-                  label={t(`chat.empty.${name}.label`)}
-                  onClick={() => begin(t(`chat.empty.${name}.words`))}
-                />
-              )}
+            <For
+              each={agent().starterPrompts}
+              fallback={
+                <For each={STARTERS}>
+                  {({ name, icon }) => (
+                    <ChatStarterCard
+                      icon={icon}
+                      label={t(`chat.empty.${name}.label`)}
+                      onClick={() => begin(t(`chat.empty.${name}.words`))}
+                    />
+                  )}
+                </For>
+              }
+            >
+              {(prompt) => <ChatStarterCard icon={MessageCircleIcon} label={prompt} onClick={() => begin(prompt)} />}
             </For>
           </div>
         </div>

@@ -6,7 +6,7 @@ import type { AgentChat } from '../conversations.ts';
 import type { AgentMessage } from '../model/agent-message.ts';
 import { plainRecord } from '../model/stored-record.ts';
 import type { ChatJumps } from '../timeline/jumps/chat-jumps.ts';
-import { drawnMatches } from './drawn-matches.ts';
+import { drawnMatch, drawnMatches, forgetAll, forgetChanged } from './drawn-matches.ts';
 import { createCurrentMark, createMatchMark } from './highlights.ts';
 import { lowercase, occurrences, searchPattern } from './text-search.ts';
 
@@ -14,6 +14,8 @@ import { lowercase, occurrences, searchPattern } from './text-search.ts';
 const TYPING_MS = 200;
 /** Words that grow are looked through again at most so often. */
 const REPAINT_MS = 150;
+/** Marked already when they come into view. */
+const BEYOND = 600;
 
 interface ChatSearchInput {
   readonly agentId: string;
@@ -106,17 +108,24 @@ export const createChatSearch = ({ agentId, chat, list, jumps }: ChatSearchInput
   const markMatches = createMatchMark();
   const markCurrent = createCurrentMark();
   let drawn: HTMLElement | null = null;
+  /** Only what can be seen: an answer may be a hundred screens high. */
   const paint = (): void => {
     const wanted = pattern();
-    const rows = wanted === null || !drawn ? [] : [...drawn.querySelectorAll<HTMLElement>('[data-chat-search-message]')];
+    if (wanted === null || !drawn) {
+      markMatches([]);
+      markCurrent([]);
+      return;
+    }
+    const view = drawn.getBoundingClientRect();
+    const isSeen = (element: Element): boolean => {
+      const { top, bottom } = element.getBoundingClientRect();
+      return bottom > view.top - BEYOND && top < view.bottom + BEYOND;
+    };
     const now = position();
-    let current: Range | undefined;
-    const ranges = rows.flatMap((row) => {
-      const own = drawnMatches(row, wanted!);
-      if (now && row.dataset.chatSearchMessage === now.id) current = own[Math.min(now.index, own.length - 1)];
-      return own;
-    });
-    markMatches(ranges);
+    const rows = [...drawn.querySelectorAll<HTMLElement>('[data-chat-search-message]')].filter(isSeen);
+    markMatches(rows.flatMap((row) => drawnMatches(row, wanted, isSeen)));
+    const row = rows.find(({ dataset }) => dataset.chatSearchMessage === now?.id);
+    const current = row && now ? drawnMatch(row, wanted, now.index) : undefined;
     markCurrent(current ? [current] : []);
   };
   let timer: number | undefined;
@@ -127,10 +136,18 @@ export const createChatSearch = ({ agentId, chat, list, jumps }: ChatSearchInput
     }, REPAINT_MS);
   };
   createEffect(() => {
-    if (pattern() === null || !drawn) return;
-    const watch = new MutationObserver(paintSoon);
+    if (!isOpen() || !drawn) return;
+    forgetAll();
+    const watch = new MutationObserver((changes) => {
+      forgetChanged(changes);
+      paintSoon();
+    });
     watch.observe(drawn, { childList: true, characterData: true, subtree: true });
-    onCleanup(() => watch.disconnect());
+    drawn.addEventListener('scroll', paintSoon, { capture: true, passive: true });
+    onCleanup(() => {
+      watch.disconnect();
+      drawn?.removeEventListener('scroll', paintSoon, { capture: true });
+    });
   });
   createEffect(on([pattern, position], paint));
   onCleanup(() => {
@@ -147,8 +164,7 @@ export const createChatSearch = ({ agentId, chat, list, jumps }: ChatSearchInput
     setPosition({ id: message.id, index: Math.min(index, message.count - 1) });
     const row = await jumps.find(message.id).catch(() => null);
     if (!row || move !== moves || !isCurrent()) return;
-    const ranges = drawnMatches(row, pattern() ?? '');
-    const range = ranges[Math.min(index, ranges.length - 1)];
+    const range = drawnMatch(row, pattern() ?? '', index);
     list.show(row, range && centreOf(range));
     paint();
   };

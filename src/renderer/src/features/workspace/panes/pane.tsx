@@ -1,8 +1,8 @@
 import { createMemo, Show } from 'solid-js';
 import { ZoneBoundary } from '../../../zone-boundary.tsx';
-import { ConversationView } from '../../conversation/timeline/conversation-view.tsx';
 import { useAgents } from '../agents-context.tsx';
 import { useLayout } from '../layout-context.tsx';
+import { OpenChat } from '../open-chat.tsx';
 import { type PaneChrome, PaneChromeContext } from './pane-chrome.ts';
 import type { Box } from './pane-fit.ts';
 import { firstLeaf, leafById, type PaneLayout, paneCount } from './pane-layout.ts';
@@ -45,7 +45,7 @@ export const Pane = (props: PaneProps) => {
       <PaneChromeContext.Provider value={chrome}>
         <ZoneBoundary zone="chat" centered>
           <Show when={agentId()} keyed>
-            {(shown) => <ConversationView agentId={shown} />}
+            {(shown) => <OpenChat agentId={shown} />}
           </Show>
         </ZoneBoundary>
       </PaneChromeContext.Provider>

@@ -68,10 +68,10 @@ export const QuestionPage = (props: QuestionPageProps) => {
   const followKeys = (event: KeyboardEvent): void => {
     const { key, target } = event;
     if (props.isBusy || event.metaKey || event.ctrlKey || event.altKey || isTextField(target)) return;
-    const { marked } = props.given;
     const place = inputs().indexOf(target as HTMLInputElement);
     if (key === 'Enter') {
-      if (isMultiple() || marked === null || target instanceof HTMLButtonElement) return;
+      const marked = props.given.marked ?? options()[place]?.label;
+      if (isMultiple() || marked === undefined || target instanceof HTMLButtonElement) return;
       event.preventDefault();
       choose(marked);
     } else if (!isMultiple() && place >= 0 && key in STEPS) {
