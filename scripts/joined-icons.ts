@@ -14,9 +14,9 @@ export const joinedIcons = (): Plugin => ({
   name: 'tevu-joined-icons',
   apply: 'serve',
   enforce: 'pre',
-  async resolveId(source, importer, { scan }) {
-    // a scan for packages reads the module itself
-    if (scan || !source.endsWith('/icon.tsx')) return;
+  async resolveId(source, importer, options) {
+    // the search for packages, which Vite marks without a type, reads the module itself
+    if ((options as { readonly scan?: boolean }).scan || !source.endsWith('/icon.tsx')) return;
     const resolved = await this.resolve(source, importer, { skipSelf: true });
     return resolved?.id === iconModule ? joinedModule : resolved;
   },

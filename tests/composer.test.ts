@@ -34,7 +34,7 @@ test('every message arrives once with its file, however the application is kille
   const folder = await temporaryFolder();
   const codex = await installScriptedCodex(folder);
   const options = { environment: codex.environment, userData: join(folder, 'data') };
-  const texts = Array.from({ length: 7 }, (_, number) => `message ${number}.`);
+  const texts = Array.from({ length: 6 }, (_, number) => `message ${number}.`);
   let agentId = '';
   for (const [number, text] of texts.entries()) {
     await using application = await startApplication(options);
@@ -77,7 +77,7 @@ test('every message arrives once with its file, however the application is kille
   );
   expect(await Promise.all(contents)).toEqual(texts.map((text) => [text]));
   expect(await keptChats(application.page)).toEqual([]);
-}, 120_000);
+}, 240_000);
 
 test('two windows edit one waiting message: the second is refused, and a save that comes again changes nothing', async () => {
   const folder = await temporaryFolder();

@@ -21,7 +21,12 @@ export const askAgents = <Name extends keyof AgentMember>(
   ...values: Methods[Name][0]
 ): Promise<Methods[Name][1]> =>
   page.evaluate(
-    ([method, given]) => (tevu.agent as unknown as Record<string, (...all: unknown[]) => unknown>)[method]?.(...given),
+    ([method, given]) => {
+      const answer = (tevu.agent as unknown as Record<string, (...all: unknown[]) => unknown>)[method]?.(...given);
+      // The browser now and then forgets a promise for which only the test waits.
+      Object.assign(globalThis, { [`asked ${performance.now()}`]: answer });
+      return answer;
+    },
     [name as string, values as unknown[]] as const,
   ) as Promise<Methods[Name][1]>;
 

@@ -18,19 +18,32 @@ export const withCommandContext = (command: string, input: unknown): string => {
   return [command, ...context.map(([key, value]) => `${key}: ${printable(value)}`)].join('\n');
 };
 
-const SHELL = /(?:^|[/\\])(?:ba|z|da)?sh$/;
+/** Only where the system keeps its shells: another program of that name must be seen. */
+const SHELL = /^(?:(?:\/usr(?:\/local)?|\/opt\/homebrew)?\/bin\/)?(?:ba|z|da)?sh$/;
 const isTextList = (value: unknown): value is string[] => Array.isArray(value) && value.length > 0 && value.every(isString);
 
-/** `bash -lc "echo hi"` is "echo hi" to a person. */
-const listText = (parts: readonly string[]): string => {
+/** What a shell is given to run: `bash -lc "echo hi"` is "echo hi" to a person. Null for any other call. */
+const shellScript = (parts: readonly string[]): string | null => {
   const [shell = '', flag = '', script = ''] = parts;
-  const isShellCall = parts.length === 3 && SHELL.test(shell) && (flag === '-c' || flag === '-lc') && script !== '';
-  return isShellCall ? script : parts.join(' ');
+  return parts.length === 3 && SHELL.test(shell) && (flag === '-c' || flag === '-lc') && script !== '' ? script : null;
 };
 
-const readCommand = (command: unknown): string | null => {
-  if (isString(command) && command.trim() !== '') return command;
-  return isTextList(command) ? listText(command) : null;
+const WORDS = /(?:'[^']*'|"(?:[^"\\$`]|\\[^\n])*"|\\[^\n]|[\w@%+=:,./-])+/g;
+const QUOTED = /'([^']*)'|"((?:[^"\\]|\\.)*)"|\\(.)/gs;
+/** The words of a line in which nothing is left for a shell to work out; null for any other line. */
+const plainWords = (line: string): string[] | null => {
+  const words = line.match(WORDS) ?? [];
+  if (words.join(' ') !== line) return null;
+  const plain = (_: string, single?: string, double?: string, escaped?: string): string =>
+    single ?? double?.replace(/\\([$`"\\])/g, '$1') ?? escaped ?? '';
+  return words.map((word) => word.replace(QUOTED, plain));
+};
+
+/** The command without the shell that runs it. Some programs name both, as a list or in one line. */
+export const readCommand = (command: unknown): string | null => {
+  if (isTextList(command)) return shellScript(command) ?? command.join(' ');
+  if (!isString(command) || command.trim() === '') return null;
+  return shellScript(plainWords(command) ?? []) ?? command;
 };
 
 /** Of the parameters with which a program asks; null when they name no command. */

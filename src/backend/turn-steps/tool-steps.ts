@@ -8,6 +8,7 @@ import { sourceText } from '@tevu/i18n/source-text';
 import type { ThreadItem } from '../provider-clients/contract.ts';
 import type { ToolStepInfo, ToolSteps } from '../turns/collaborators.ts';
 import { foldCodexSubagentItem } from './codex-subagents.ts';
+import { readCommand } from './command-text.ts';
 import { maskedLine, maskedStart } from './masked-text.ts';
 import { mcpToolName, ownTool, toolArguments } from './own-tools.ts';
 import { isToolItem, toolAction, toolFailed } from './tool-kinds.ts';
@@ -145,7 +146,7 @@ const toolTraceDetail: ToolSteps['toolTraceDetail'] = (item) => {
   const detail = tool === null ? null : READY_TOOL_DETAILS[tool](toolArguments(item));
   const recipientAgentIds = messageRecipients(item);
   return {
-    command: isString(item.command) ? maskedStart(item.command.trim(), STEP_TEXT_LIMIT) : null,
+    command: isString(item.command) ? maskedStart((readCommand(item.command) ?? '').trim(), STEP_TEXT_LIMIT) : null,
     recipientAgentIds: recipientAgentIds.length === 0 ? null : recipientAgentIds,
     tool,
     detail: detail === null ? null : maskedLine(detail, STEP_TEXT_LIMIT),

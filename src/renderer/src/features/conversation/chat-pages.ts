@@ -49,7 +49,6 @@ export const createChatPages = ({ flush, show, takeParts }: ChatPageHooks) => {
         { agentId: chat.agentId, anchor, limit: PAGE_SIZE },
         serverId,
       );
-      // Rows that come between two frames could move a reader who is scrolling right now.
       if (chat.log.isLoaded) await nextFrame();
       if (!isCurrent()) return null;
       flush();

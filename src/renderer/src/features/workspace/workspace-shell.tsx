@@ -8,6 +8,7 @@ import { usePlatform } from '../settings/platform-context.tsx';
 import { installFrameScrollGuard } from './frame-scroll-guard.ts';
 import { useLayout } from './layout-context.tsx';
 import { WorkspaceLeftPanelResizer } from './left-panel-resizer.tsx';
+import { OpenChat } from './open-chat.tsx';
 import { WorkspacePageRail } from './rail/page-rail.tsx';
 import { WorkspaceSidebar } from './sidebar/workspace-sidebar.tsx';
 import { WorkspaceMiddle } from './workspace-middle.tsx';
@@ -22,6 +23,8 @@ export const WorkspaceShell = () => {
   let workspace!: HTMLDivElement;
 
   onMount(() => onCleanup(installFrameScrollGuard()));
+  // The frame is drawn; the chat is on its way before anybody asks for it.
+  onMount(() => requestAnimationFrame(() => void OpenChat.preload()));
   createEffect(
     on(
       isDrawerOpen,

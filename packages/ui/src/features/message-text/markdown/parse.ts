@@ -196,12 +196,20 @@ const isBlankLine = (tokens: readonly Token[], index: number): boolean => {
   return token?.type === 'space' && /\n[ \t]*\n/.test((tokens[index - 1]?.raw.at(-1) ?? '\n') + token.raw);
 };
 
+/** "2" may become "2. ", which goes on with the list above it. */
+const listMark = /^\s*(?:\d{1,9}[.)]?|[-+*])\s*$/;
+
 /** How many tokens no further text can change: those before the blank line in front of the last block. */
 const settledTokens = ({ tokens }: ParsedMessage): number => {
-  let settled = tokens.length - 1;
-  while (settled > 0 && tokens[settled]?.type === 'space') settled -= 1;
-  while (settled > 0 && !isBlankLine(tokens, settled)) settled -= 1;
-  return Math.max(settled, 0);
+  const blankLineBefore = (end: number): number => {
+    let place = end;
+    while (place > 0 && !isBlankLine(tokens, place)) place -= 1;
+    return Math.max(place, 0);
+  };
+  const last = tokens.findLastIndex(({ type }) => type !== 'space');
+  const settled = blankLineBefore(last);
+  const isListOpen = tokens[settled - 1]?.type === 'list' && listMark.test(tokens[last]?.raw ?? '');
+  return isListOpen ? blankLineBefore(settled - 1) : settled;
 };
 
 const lengthOf = (tokens: readonly Token[]): number => tokens.reduce((length, { raw }) => length + raw.length, 0);

@@ -1,7 +1,10 @@
 import { onCleanup } from 'solid-js';
 
-/** How long a window waits that is not drawn: its badges and counts must follow all the same. */
-const HIDDEN_WAIT = 250;
+/**
+ * How long a window waits that is not drawn: its badges and counts must follow all the same. A visible one gets its frame, if late:
+ * rows that came between two frames could move a reader who scrolls right now.
+ */
+const patience = (): number => (document.hidden ? 250 : 2000);
 
 export interface FrameTask {
   /** Does the work before the next drawing; once, however often it is asked for. */
@@ -9,13 +12,6 @@ export interface FrameTask {
   /** Does the work now, if it was asked for. */
   readonly flush: () => void;
 }
-
-/** Resolves within the next frame, before it is drawn. */
-export const nextFrame = (): Promise<void> =>
-  new Promise((resolve) => {
-    requestAnimationFrame(() => resolve());
-    setTimeout(resolve, HIDDEN_WAIT);
-  });
 
 export const createFrameTask = (work: () => void): FrameTask => {
   let frame = 0;
@@ -36,7 +32,14 @@ export const createFrameTask = (work: () => void): FrameTask => {
     request: () => {
       if (frame !== 0) return;
       frame = requestAnimationFrame(flush);
-      timer = window.setTimeout(flush, HIDDEN_WAIT);
+      timer = window.setTimeout(flush, patience());
     },
   };
 };
+
+/** Resolves within the next frame, before it is drawn. */
+export const nextFrame = (): Promise<void> =>
+  new Promise((resolve) => {
+    requestAnimationFrame(() => resolve());
+    setTimeout(resolve, patience());
+  });
