@@ -15,6 +15,7 @@ export default defineConfig({
           exclude: [pageTests, '**/node_modules/**'],
           testTimeout: 120_000,
           hookTimeout: 120_000,
+          expect: { poll: { timeout: 60_000 } },
         },
       },
       {

@@ -1,14 +1,29 @@
-import { chromium } from 'playwright';
-import { longestScript, openGallery, trace } from './gallery-traces.ts';
+import { type CDPSession, chromium, type Page } from 'playwright';
+import { longestScript, openGallery, type TraceEvent, trace } from './gallery-traces.ts';
 import type { Scenario } from './scenario.ts';
 
-/** Writes an answer of 100,000 characters while a person scrolls. */
-const writeLongAnswer = async (): Promise<number> => {
+const inGallery = async <Result>(work: (page: Page, client: CDPSession) => Promise<Result>): Promise<Result> => {
   const browser = await chromium.launch({ executablePath: process.env.TEVU_BROWSER });
   try {
     const page = await browser.newPage({ viewport: { width: 900, height: 760 } });
     await openGallery(page, 'long-answers');
-    const client = await page.context().newCDPSession(page);
+    return await work(page, await page.context().newCDPSession(page));
+  } finally {
+    await browser.close();
+  }
+};
+
+const longestAfterClick = (events: readonly TraceEvent[]): number => {
+  const click = events.find(({ name, args }) => name === 'EventDispatch' && args?.data?.type === 'click');
+  if (!click) throw new Error('Nothing was drawn.');
+  return longestScript(events, click);
+};
+
+const done = '[data-answer=done] .tevu-message-text:not([data-streaming])';
+
+/** Writes an answer of 100,000 characters while a person scrolls. */
+const writeLongAnswer = (): Promise<number> =>
+  inGallery(async (page, client) => {
     const events = await trace(client, async () => {
       await page.getByRole('button', { name: 'Write it' }).click();
       const scroll = { x: 300, y: 400, speed: 4000, gestureSourceType: 'mouse' } as const;
@@ -16,23 +31,29 @@ const writeLongAnswer = async (): Promise<number> => {
         await client.send('Input.synthesizeScrollGesture', { ...scroll, yDistance: -4000 });
         await client.send('Input.synthesizeScrollGesture', { ...scroll, yDistance: 3000 });
       }
-      await page.locator('[data-answer="done"] .tevu-message-text:not([data-streaming])').waitFor({ timeout: 60_000 });
+      // Seldom, because the question itself takes the page's time.
+      await page.waitForFunction(`document.querySelector('${done}')`, null, { polling: 500, timeout: 60_000 });
     });
     await page.getByRole('button', { name: 'Open it' }).click();
-    // Whatever loads or colours later must have come to both.
-    await page.waitForTimeout(3000);
+    // Whatever is drawn, loads or colours later must have come to both.
+    await page.waitForTimeout(5000);
     const [streamed, fresh] = await page
       .locator('[data-answer] .tevu-message-text')
       .evaluateAll((texts) => texts.map((text) => text.innerHTML));
     if (streamed === undefined || streamed !== fresh) throw new Error('The streamed answer differs from one drawn at once.');
-    const click = events.find(({ name, args }) => name === 'EventDispatch' && args?.data?.type === 'click');
-    if (!click) throw new Error('Nothing was written.');
-    return longestScript(events, click);
-  } finally {
-    await browser.close();
-  }
-};
+    return longestAfterClick(events);
+  });
+
+const openLongAnswer = (): Promise<number> =>
+  inGallery(async (page, client) => {
+    const events = await trace(client, async () => {
+      await page.getByRole('button', { name: 'Open it' }).click();
+      await page.waitForTimeout(3000);
+    });
+    return longestAfterClick(events);
+  });
 
 export const scenarios: Scenario[] = [
   { name: 'an answer of 100,000 characters streams, longest script of a frame', limit: 50, unit: 'ms', run: writeLongAnswer },
+  { name: 'an answer of 100,000 characters opens, longest script of a frame', limit: 50, unit: 'ms', run: openLongAnswer },
 ];

@@ -34,12 +34,21 @@ const bundleBridge = (folder: string) =>
     output: { dir: folder, format: 'iife', minify: true },
   });
 
-const bundlePages = (folder: string) =>
-  vite({
-    configFile: join(root, 'src/renderer/vite.config.ts'),
-    logLevel: 'warn',
-    build: { outDir: folder, emptyOutDir: true, rolldownOptions: { checks: { pluginTimings: false } } },
-  });
+/** Vite goes by the environment: under a test it would bundle what packages have for their developers. It also leaves its mark there. */
+const bundlePages = async (folder: string): Promise<void> => {
+  const { NODE_ENV: before } = process.env;
+  process.env.NODE_ENV = 'production';
+  try {
+    await vite({
+      configFile: join(root, 'src/renderer/vite.config.ts'),
+      logLevel: 'warn',
+      build: { outDir: folder, emptyOutDir: true, rolldownOptions: { checks: { pluginTimings: false } } },
+    });
+  } finally {
+    if (before === undefined) delete process.env.NODE_ENV;
+    else process.env.NODE_ENV = before;
+  }
+};
 
 const buildInfo = (): BuildInfo => ({
   version: JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')).version,

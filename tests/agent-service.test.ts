@@ -88,6 +88,12 @@ test('a person works with an agent, and finds the whole chat after a restart', a
   await using application = await startApplication({ environment, userData });
   const ann = new AgentUnderTest(application, (await askAgents(application, 'listAgents'))[0]!.id);
   expect(await ann.messages()).toEqual(whole);
+  await listen(application);
+  await askAgents(application, 'requestRuntimeSnapshot');
+  await eventually(async () => {
+    const known = (await heardEvents(application, 'runtime-snapshot')).at(-1)?.snapshot.contextStates;
+    expect(known).toMatchObject([{ agentId: ann.id, usage: { windowTokens: 258_400 } }]);
+  });
 });
 
 test('Stop ends a turn, and with it all the work that the turn handed on', async () => {
@@ -101,6 +107,7 @@ test('Stop ends a turn, and with it all the work that the turn handed on', async
     ],
   });
   await using application = await startApplication({ environment: codex.environment });
+  await listen(application);
   const agents: AgentUnderTest[] = [];
   for (const name of ['Ann', 'Ben', 'Cem']) agents.push(await AgentUnderTest.create(application, name));
   const [ann] = agents;
@@ -110,6 +117,8 @@ test('Stop ends a turn, and with it all the work that the turn handed on', async
   };
   await ann!.send('Do it together');
   await eventually(async () => expect(await statuses()).toEqual(['running', 'running', 'running']));
+  const steps = (await heardEvents(application, 'turn-progress')).map(({ step }) => step);
+  expect(steps).toContainEqual(expect.objectContaining({ recipientAgentIds: agents.slice(1).map(({ id }) => id) }));
   const { turnId } = (await ann!.messages())[0]!;
   await askAgents(application, 'interrupt', { agentId: ann!.id, turnId: turnId! });
   await eventually(async () => expect(await statuses()).toEqual(['interrupted', 'interrupted', 'interrupted']));

@@ -19,7 +19,7 @@ const said = (page: Page) => page.getByRole('article').allTextContents();
 test('a conversation with everything in it goes on in a second window and after a restart', async () => {
   const folder = await temporaryFolder();
   const userData = join(folder, 'data');
-  const numbers = 'one two three '.repeat(2000);
+  const numbers = Array.from({ length: 5000 }, (_, number) => `No.${number + 1}`).join(' ');
   const codex = await installScriptedCodex(folder, {
     turns: [
       { when: 'Read this', steps: [{ say: 'Three notes, and old files beside them.' }] },
@@ -42,7 +42,7 @@ test('a conversation with everything in it goes on in a second window and after 
     await using application = await startApplication(options);
     const { page } = application;
     await page.setViewportSize({ width: 1200, height: 2000 });
-    await AgentUnderTest.create(application, 'Otto');
+    const otto = await AgentUnderTest.create(application, 'Otto');
     await chats(page).getByRole('button', { name: 'Otto', exact: true }).click();
     const say = async (text: string) => {
       await page.keyboard.type(text);
@@ -67,7 +67,7 @@ test('a conversation with everything in it goes on in a second window and after 
     expect(['tidy', 'public'].map((file) => existsSync(join(userData, 'Tevu/Agents', workspace, file)))).toEqual([true, false]);
 
     await say('Count');
-    await message(page, 'one two three').waitFor();
+    await message(page, 'No.1 No.2').waitFor();
     for (const text of ['first', 'second', 'thi']) await say(text);
     await page.getByRole('button', { name: 'Edit message 3' }).focus();
     for (const place of [2, 1]) {
@@ -86,6 +86,9 @@ test('a conversation with everything in it goes on in a second window and after 
     );
     await other.getByRole('button', { name: 'Stop' }).click();
     for (const one of [page, other]) await message(one, 'All done.').waitFor();
+    // What was said before the stop still comes into view
+    const counted = (await otto.texts()).find((text) => text.startsWith('No.1'))!;
+    for (const one of [page, other]) await message(one, counted.trim()).waitFor();
     chat = await said(page);
     await other.setViewportSize({ width: 700, height: 2000 });
     await eventually(async () => expect(await said(other)).toEqual(chat));

@@ -1,25 +1,20 @@
 import { readdir, readFile, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
-import { createSafeStorageCipher, decryptFileSecret, type SecureStringStorage } from './sealed-secrets.ts';
+import { type ComputerKeyring, createSafeStorageCipher, decryptFileSecret } from './sealed-secrets.ts';
 import { temporaryFolder } from './temporary-folder.ts';
 
 const UNAVAILABLE = 'This computer cannot keep secrets safely, so nothing was saved.';
-const keyring = { isReady: true, canEncrypt: false };
-const storage: SecureStringStorage = {
-  isReady: () => keyring.isReady,
-  canEncrypt: () => keyring.canEncrypt,
-  encrypt: (text) => Buffer.from(`ring:${text}`),
-  decrypt: (sealed) => Buffer.from(sealed).toString().slice('ring:'.length),
-};
+const keyring = { isReady: true, key: null as Uint8Array | null };
+const computer: ComputerKeyring = { isReady: () => keyring.isReady, key: () => keyring.key };
 
 let userDataPath: string;
 beforeEach(async () => {
   userDataPath = await temporaryFolder();
-  Object.assign(keyring, { isReady: true, canEncrypt: false });
+  Object.assign(keyring, { isReady: true, key: null });
 });
 const cipherOf = (platform: NodeJS.Platform = 'linux') =>
-  createSafeStorageCipher({ userDataPath, keyring: storage, platform })('error.app.secretStorageUnavailable');
+  createSafeStorageCipher({ userDataPath, keyring: computer, platform })('error.app.secretStorageUnavailable');
 
 test('without a keyring, secrets are sealed under a key file that only the person can read', async () => {
   const sealed = cipherOf().encrypt('sesame ✓');
@@ -38,12 +33,19 @@ test('without a keyring, secrets are sealed under a key file that only the perso
   }
 });
 
-test('a keyring takes over, and what the key file sealed stays readable', () => {
+test('a keyring takes over, and each secret stays readable where its key is at hand', () => {
   const old = cipherOf().encrypt('old');
-  keyring.canEncrypt = true;
-  const cipher = cipherOf();
-  const fresh = cipher.encrypt('new');
-  expect([Buffer.from(fresh).toString(), cipher.decrypt(fresh), cipher.decrypt(old)]).toEqual(['ring:new', 'new', 'old']);
+  keyring.key = new Uint8Array(32).fill(7);
+  const fresh = cipherOf().encrypt('new');
+  expect(Buffer.from(fresh).toString()).not.toContain('new');
+  expect([cipherOf().decrypt(fresh), cipherOf().decrypt(old)]).toEqual(['new', 'old']);
+  expect(() => cipherOf().decrypt(Buffer.from('something else'))).toThrow('The secret storage value is not valid.');
+
+  keyring.key = null;
+  expect(() => cipherOf().decrypt(fresh)).toThrow(UNAVAILABLE);
+  const meanwhile = cipherOf().encrypt('meanwhile');
+  keyring.key = new Uint8Array(32).fill(7);
+  expect([cipherOf().decrypt(fresh), cipherOf().decrypt(meanwhile)]).toEqual(['new', 'meanwhile']);
 });
 
 test.each([

@@ -1,6 +1,6 @@
 /** One cipher for every secret in a file of the data folder: the computer's keyring, or on Linux without one a key file. */
 import { createCipheriv, createDecipheriv, randomBytes, randomUUID } from 'node:crypto';
-import { closeSync, fsyncSync, openSync, readFileSync, renameSync, rmSync, writeSync } from 'node:fs';
+import { chmodSync, closeSync, fsyncSync, openSync, readFileSync, renameSync, rmSync, writeSync } from 'node:fs';
 import { join } from 'node:path';
 import type { SourceKey } from '@tevu/i18n/messages/en/source';
 import { sourceText } from '@tevu/i18n/source-text';
@@ -16,37 +16,41 @@ export interface SecretCipher {
   readonly canPersist: () => boolean;
 }
 
-/** The secure string storage of the shell. */
-export interface SecureStringStorage {
-  /** Whether the shell has finished starting; before that it cannot know of a keyring. */
+/** The keyring of this computer. */
+export interface ComputerKeyring {
+  /** Whether it has answered; before that nobody knows whether there is one. */
   readonly isReady: () => boolean;
-  readonly canEncrypt: () => boolean;
-  readonly encrypt: (text: string) => Uint8Array;
-  readonly decrypt: (sealed: Uint8Array) => string;
+  /** Null where no keyring gives one. */
+  readonly key: () => Uint8Array | null;
 }
 
-const FILE_SECRET_PREFIX = Buffer.from('tevu-file-secret-1:');
+/** A sealed text begins with the place of its key; then come the vector, the authentication tag and the text itself. */
+const KEYRING_PREFIX = Buffer.from('tevu-keyring-1:');
+const KEY_FILE_PREFIX = Buffer.from('tevu-file-secret-1:');
 const ALGORITHM = 'aes-256-gcm';
 const KEY_BYTES = 32;
 const IV_BYTES = 12;
 const HEAD_BYTES = IV_BYTES + 16;
 
-const isFileSecret = (value: Uint8Array): boolean => FILE_SECRET_PREFIX.equals(value.subarray(0, FILE_SECRET_PREFIX.length));
+const startsWith = (value: Uint8Array, prefix: Buffer): boolean => prefix.equals(value.subarray(0, prefix.length));
 
-const encryptFileSecret = (key: Uint8Array, text: string): Uint8Array => {
+const seal = (key: Uint8Array, prefix: Buffer, text: string): Uint8Array => {
   const iv = randomBytes(IV_BYTES);
   const cipher = createCipheriv(ALGORITHM, key, iv);
   const body = Buffer.concat([cipher.update(text, 'utf8'), cipher.final()]);
-  return Buffer.concat([FILE_SECRET_PREFIX, iv, cipher.getAuthTag(), body]);
+  return Buffer.concat([prefix, iv, cipher.getAuthTag(), body]);
 };
 
-export const decryptFileSecret = (key: Uint8Array, value: Uint8Array): string => {
-  const body = value.subarray(FILE_SECRET_PREFIX.length);
-  if (!isFileSecret(value) || body.length < HEAD_BYTES) throw new Error('The secret storage value is not valid.');
+const unseal = (key: Uint8Array, prefix: Buffer, value: Uint8Array): string => {
+  const body = value.subarray(prefix.length);
+  if (!startsWith(value, prefix) || body.length < HEAD_BYTES) throw new Error('The secret storage value is not valid.');
   const decipher = createDecipheriv(ALGORITHM, key, body.subarray(0, IV_BYTES), { authTagLength: HEAD_BYTES - IV_BYTES });
   decipher.setAuthTag(body.subarray(IV_BYTES, HEAD_BYTES));
   return Buffer.concat([decipher.update(body.subarray(HEAD_BYTES)), decipher.final()]).toString('utf8');
 };
+
+/** The text of a secret that was sealed under a key file. */
+export const decryptFileSecret = (key: Uint8Array, value: Uint8Array): string => unseal(key, KEY_FILE_PREFIX, value);
 
 const createKeyFile = (path: string): Uint8Array => {
   const key = randomBytes(KEY_BYTES);
@@ -70,12 +74,13 @@ const readKeyFile = (path: string): Uint8Array => {
   const key = readFileSync(path);
   // Never replaced: secrets may still be sealed under it, and a copy of it may come back.
   if (key.length !== KEY_BYTES) throw new Error('The key file is damaged.');
+  chmodSync(path, 0o600);
   return key;
 };
 
 export interface SealedSecretsOptions {
   readonly userDataPath: string;
-  readonly keyring: SecureStringStorage;
+  readonly keyring: ComputerKeyring;
   readonly platform?: NodeJS.Platform;
 }
 export type SafeStorageCipher = (unavailableKey: SourceKey) => SecretCipher;
@@ -101,8 +106,8 @@ export const createSafeStorageCipher = ({
       return knownKey;
     }
   };
-  const usesKeyring = (): boolean => keyring.isReady() && keyring.canEncrypt();
-  const usesKeyFile = (): boolean => platform === 'linux' && keyring.isReady() && !keyring.canEncrypt();
+  const keyringKey = (): Uint8Array | null => (keyring.isReady() ? keyring.key() : null);
+  const usesKeyFile = (): boolean => platform === 'linux' && keyring.isReady() && keyring.key() === null;
 
   return (unavailableKey) => {
     const unavailable = (cause?: unknown): Error => {
@@ -118,19 +123,21 @@ export const createSafeStorageCipher = ({
     };
     return {
       encrypt: (text) => {
-        if (usesKeyring()) return orUnavailable(() => keyring.encrypt(text));
-        if (usesKeyFile()) return encryptFileSecret(orUnavailable(anyKey), text);
+        const key = keyringKey();
+        if (key) return seal(key, KEYRING_PREFIX, text);
+        if (usesKeyFile()) return seal(orUnavailable(anyKey), KEY_FILE_PREFIX, text);
         throw unavailable();
       },
       // What was sealed under the key file stays readable when the computer gets a keyring.
       decrypt: (sealed) => {
-        if (isFileSecret(sealed)) return decryptFileSecret(orUnavailable(existingKey), sealed);
-        if (usesKeyring()) return keyring.decrypt(sealed);
+        if (startsWith(sealed, KEY_FILE_PREFIX)) return decryptFileSecret(orUnavailable(existingKey), sealed);
+        const key = keyringKey();
+        if (key) return unseal(key, KEYRING_PREFIX, sealed);
         throw unavailable();
       },
       canPersist: () => {
         try {
-          return usesKeyring() || (usesKeyFile() && anyKey().length === KEY_BYTES);
+          return keyringKey() !== null || (usesKeyFile() && anyKey().length === KEY_BYTES);
         } catch (error) {
           logger.warn('The secret storage failed.', error);
           return false;

@@ -19,7 +19,9 @@ import type { Preferences } from '../backend/preferences/preferences.ts';
 import type { ProviderRuntimeHooks } from '../backend/provider-runtime/hooks.ts';
 import type { ProviderServices } from '../backend/provider-runtime/provider-services.ts';
 import type { PerformanceTrace } from '../backend/resource-monitor/performance-trace.ts';
+import type { ResourceMonitor } from '../backend/resource-monitor/resource-monitor.ts';
 import type { BackgroundWork } from '../backend/runtime-snapshot/background-work.ts';
+import type { ContextStates } from '../backend/runtime-snapshot/context-states.ts';
 import type { JoinedServers } from '../backend/servers/joined-servers.ts';
 import type { ServerList } from '../backend/servers/server-list.ts';
 import type { SpaceSidebarLayouts } from '../backend/sidebar-layouts/space-sidebar-layouts.ts';
@@ -34,6 +36,7 @@ import { buildAccount, registerAccount } from './areas/account.ts';
 import {
   buildAgentEvents,
   buildAttention,
+  buildContextStates,
   buildConversations,
   buildDelegationApprovals,
   buildLinkRecoveries,
@@ -57,7 +60,7 @@ import {
 import { buildPerformanceTrace } from './areas/performance-trace.ts';
 import { buildPreferences, registerPreferences } from './areas/preferences.ts';
 import { buildProviderHooks, buildProviders, registerProviders } from './areas/providers.ts';
-import { registerResourceMonitor } from './areas/resource-monitor.ts';
+import { buildResourceMonitor, registerResourceMonitor } from './areas/resource-monitor.ts';
 import { buildJoinedServers, buildServers, registerServers } from './areas/servers.ts';
 import { buildShownSpaces, buildSidebarLayouts, buildSpaces, buildSpaceWork, registerSpaces } from './areas/spaces.ts';
 
@@ -68,6 +71,7 @@ export interface Services {
   readonly agentService: AgentService;
   readonly attention: AttentionRegistry;
   readonly backgroundWork: BackgroundWork;
+  readonly contextStates: ContextStates;
   readonly conversations: Conversations;
   readonly database: TevuDatabase;
   readonly delegationApprovals: DelegationApprovals;
@@ -81,6 +85,7 @@ export interface Services {
   readonly providerHooks: ProviderRuntimeHooks;
   readonly providers: ProviderServices;
   readonly queueControls: QueueControls;
+  readonly resourceMonitor: ResourceMonitor;
   readonly servers: ServerList;
   readonly shownSpaces: ShownSpaces<Page>;
   readonly sidebarLayouts: SpaceSidebarLayouts;
@@ -98,6 +103,7 @@ const builders: { readonly [Name in keyof Services]: (application: Application) 
   agentService: buildAgentService,
   attention: buildAttention,
   backgroundWork: buildBackgroundWork,
+  contextStates: buildContextStates,
   conversations: buildConversations,
   database: buildDatabase,
   delegationApprovals: buildDelegationApprovals,
@@ -111,6 +117,7 @@ const builders: { readonly [Name in keyof Services]: (application: Application) 
   providerHooks: buildProviderHooks,
   providers: buildProviders,
   queueControls: buildQueueControls,
+  resourceMonitor: buildResourceMonitor,
   servers: buildServers,
   shownSpaces: buildShownSpaces,
   sidebarLayouts: buildSidebarLayouts,

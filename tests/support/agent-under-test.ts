@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import type { AgentEvent, AgentEventOf } from '@tevu/contracts/agent-events';
 import type { BridgeObject } from '@tevu/contracts/bridge-object';
 import type { ConversationMessage } from '@tevu/contracts/conversation-message';
@@ -15,20 +16,26 @@ declare const tevu: BridgeObject;
 declare const heard: AgentEvent[];
 
 /** Asks the running application what its pages ask on `tevu.agent`. */
-export const askAgents = <Name extends keyof AgentMember>(
+export const askAgents = async <Name extends keyof AgentMember>(
   { page }: ApplicationUnderTest,
   name: Name,
   ...values: Methods[Name][0]
-): Promise<Methods[Name][1]> =>
-  page.evaluate(
-    ([method, given]) => {
-      const answer = (tevu.agent as unknown as Record<string, (...all: unknown[]) => unknown>)[method]?.(...given);
-      // The browser now and then forgets a promise for which only the test waits.
-      Object.assign(globalThis, { [`asked ${performance.now()}`]: answer });
-      return answer;
+): Promise<Methods[Name][1]> => {
+  const key = `asked ${randomUUID()}`;
+  const answer = page.evaluate(
+    ([kept, method, given]) => {
+      const asked = (tevu.agent as unknown as Record<string, (...all: unknown[]) => unknown>)[method]?.(...given);
+      Object.assign(globalThis, { [kept]: asked });
+      return asked;
     },
-    [name as string, values as unknown[]] as const,
+    [key, name as string, values as unknown[]] as const,
   ) as Promise<Methods[Name][1]>;
+  // The browser now and then loses a promise for which only it waits, just when it has been kept.
+  return answer.catch((failure: Error) => {
+    if (!failure.message.includes('garbage collected')) throw failure;
+    return page.evaluate((kept) => (globalThis as Record<string, unknown>)[kept], key) as Promise<Methods[Name][1]>;
+  });
+};
 
 /** An agent of a running application, as a page has it. */
 export class AgentUnderTest {

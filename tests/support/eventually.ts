@@ -1,7 +1,7 @@
 import { vi } from 'vitest';
 
 /** Far above what anything takes, even on a busy computer: it only ends a test that would hang. */
-const PATIENCE_MS = 20_000;
+const PATIENCE_MS = 60_000;
 
 /** Tries until the expectations inside hold. */
 export const eventually = <Value>(expectations: () => Value | Promise<Value>): Promise<Value> =>

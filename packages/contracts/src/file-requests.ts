@@ -21,8 +21,9 @@ const path = filled(INPUT_LIMITS.path);
 
 const fileData = record({ name: text(INPUT_LIMITS.attachmentName), mimeType: text(INPUT_LIMITS.mimeType), bytes });
 export interface ImportedFileData extends TypeOf<typeof fileData> {}
+/** How many may be attached is for the drafts to say, in words for the person. */
 export const parseImportAttachmentData: Decoder<ImportedFileData[]> = decoder(
-  list<ImportedFileData>(fileData, INPUT_LIMITS.attachments),
+  list<ImportedFileData>(fileData),
   'Invalid attachment data.',
 );
 export const parseAttachmentId: Decoder<string> = decoder(identifier, 'Invalid attachment.');
@@ -36,14 +37,17 @@ export const parseOpenAttachment: Decoder<OpenAttachment> = decoder<OpenAttachme
 
 const savedFile = record({ id: identifier, name: text(INPUT_LIMITS.attachmentName) });
 const downloadAttachments = record({
-  attachments: list(savedFile, INPUT_LIMITS.attachments, { minimum: 3, distinct: ({ id }) => id }),
+  attachments: list(savedFile, INPUT_LIMITS.attachments, { minimum: 3 }),
 });
 /** Two files are saved one by one; more become one archive. */
 export interface DownloadAttachments extends TypeOf<typeof downloadAttachments> {}
-export const parseDownloadAttachments: Decoder<DownloadAttachments> = decoder<DownloadAttachments>(
-  downloadAttachments,
-  'Invalid attachment list.',
-);
+const decodeDownloadAttachments = decoder<DownloadAttachments>(downloadAttachments, 'Invalid attachment list.');
+export const parseDownloadAttachments: Decoder<DownloadAttachments> = (value) => {
+  const request = decodeDownloadAttachments(value);
+  const ids = new Set(request.attachments.map(({ id }) => id));
+  if (ids.size < request.attachments.length) throw new Error('Duplicate attachments.');
+  return request;
+};
 
 const fileAction = oneOf(['open', 'reveal', 'download']);
 export type FileAction = TypeOf<typeof fileAction>;

@@ -104,21 +104,23 @@ const categories = list(record({ category: oneOf(AGENT_CONTEXT_CATEGORIES), toke
 });
 export type AgentContextCategories = TypeOf<typeof categories>;
 export const isAgentContextCategories: Predicate<AgentContextCategories> = categories.is;
+const contextUsage = record({
+  usedTokens: amount,
+  windowTokens: where(amount, (tokens) => tokens > 0),
+  /** The agent program compacts by itself. */
+  nativeManaged: boolean,
+  estimated: optional(boolean),
+  categories: optional(categories),
+  /** The share of the window at which the application compacts. */
+  autoCompactAt: nullable(where(amount, (share) => share <= 1)),
+});
+/** How full the context of a conversation is, as its program counts. */
+export interface AgentContextUsage extends TypeOf<typeof contextUsage> {}
+export const agentContextUsage: Rule<AgentContextUsage> = contextUsage;
 const contextState = record({
   agentId: identifier,
   threadId: identifier,
-  usage: nullable(
-    record({
-      usedTokens: amount,
-      windowTokens: where(amount, (tokens) => tokens > 0),
-      /** The agent program compacts by itself. */
-      nativeManaged: boolean,
-      estimated: optional(boolean),
-      categories: optional(categories),
-      /** The share of the window at which the application compacts. */
-      autoCompactAt: nullable(where(amount, (share) => share <= 1)),
-    }),
-  ),
+  usage: nullable(contextUsage),
   compaction: nullable(
     record({
       id: identifier,

@@ -177,10 +177,10 @@ export class Page {
     }
   }
 
-  /** What stands behind the page where it draws nothing, and until it draws: `#rrggbb`. */
-  async setBackgroundColor(color: string): Promise<void> {
-    const [r = 0, g = 0, b = 0] = Buffer.from(color.slice(1), 'hex');
-    await this.session.send('Emulation.setDefaultBackgroundColorOverride', { color: { r, g, b, a: 1 } });
+  /** What stands behind the page where it draws nothing, and until it draws: `#rrggbb`, or the browser's own choice. */
+  async setBackgroundColor(color: string | undefined): Promise<void> {
+    const [r = 0, g = 0, b = 0] = Buffer.from(color?.slice(1) ?? '', 'hex');
+    await this.session.send('Emulation.setDefaultBackgroundColorOverride', color ? { color: { r, g, b, a: 1 } } : {});
   }
 
   /** Lets the page do what browsers allow only to the page that has the focus. */

@@ -53,7 +53,7 @@ export interface Commands {
   'Browser.setDownloadBehavior': Command<{ behavior: 'deny' | 'default'; eventsEnabled?: boolean }>;
   'Browser.cancelDownload': Command<{ guid: string }>;
   'DOM.getFileInfo': Command<{ objectId: string }, { readonly path: string }>;
-  'Emulation.setDefaultBackgroundColorOverride': Command<{ color: { r: number; g: number; b: number; a: number } }>;
+  'Emulation.setDefaultBackgroundColorOverride': Command<{ color?: { r: number; g: number; b: number; a: number } }>;
   'Emulation.setFocusEmulationEnabled': Command<{ enabled: boolean }>;
   'Extensions.loadUnpacked': Command<{ path: string }, { readonly id: string }>;
   'Extensions.uninstall': Command<{ id: string }>;

@@ -42,13 +42,14 @@ export interface AgentService
 export const createAgentService = (collaborators: AgentCollaborators): AgentService => {
   const updates = agentUpdates(collaborators);
   const generations = new ProfileClients<AgentProviderClient>();
-  const { currentFailures, ...failures } = failedTurns(collaborators);
+  const { currentFailures, ...failures } = failedTurns(collaborators, () => overview.publishRuntimeSnapshot());
+  const overview = views(collaborators, currentFailures);
   collaborators.events.subscribe((event) => {
     if (event.type === 'turn-completed') updates.applyPendingRuntime(event.agentId);
   });
   return {
     ...failures,
-    ...views(collaborators, currentFailures),
+    ...overview,
     ...agentCreation(collaborators, updates),
     ...agentDuplication(collaborators),
     ...profileDrafting(collaborators, generations),

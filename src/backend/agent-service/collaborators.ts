@@ -10,6 +10,7 @@ import type { QueueControls } from '../mailbox/queue-controls.ts';
 import type { Preferences } from '../preferences/preferences.ts';
 import type { ProviderRuntime } from '../provider-runtime/provider-runtime.ts';
 import type { BackgroundWork } from '../runtime-snapshot/background-work.ts';
+import type { ContextStates } from '../runtime-snapshot/context-states.ts';
 import type { SpaceSidebarLayouts } from '../sidebar-layouts/space-sidebar-layouts.ts';
 import type { Turns } from '../turns/turns.ts';
 import type { AgentEvents } from './agent-events.ts';
@@ -25,6 +26,7 @@ export interface AgentCollaborators {
   readonly agents: Agents;
   readonly attention: AttentionRegistry;
   readonly backgroundWork: BackgroundWork;
+  readonly contextStates: ContextStates;
   readonly conversations: Conversations;
   readonly database: TevuDatabase;
   readonly delegations: DelegationApprovals;

@@ -11,10 +11,10 @@ export interface FailedTurns {
 /** By agent, what last went wrong in its own chat, until somebody sees to it or the agent works again. */
 export type CurrentFailures = ReadonlyMap<string, string>;
 
-export const failedTurns = ({
-  agents: { store },
-  events,
-}: Pick<AgentCollaborators, 'agents' | 'events'>): FailedTurns & { readonly currentFailures: CurrentFailures } => {
+export const failedTurns = (
+  { agents: { store }, events }: Pick<AgentCollaborators, 'agents' | 'events'>,
+  acknowledged: () => void,
+): FailedTurns & { readonly currentFailures: CurrentFailures } => {
   const currentFailures = new Map<string, string>();
   events.subscribe((event) => {
     if (event.type !== 'turn-started' && event.type !== 'turn-completed') return;
@@ -27,7 +27,9 @@ export const failedTurns = ({
     currentFailures,
     noteFailedStart: ({ agentId, turnId }) => void currentFailures.set(agentId, turnId),
     acknowledgeFailedTurn: ({ agentId, turnId }) => {
-      if (currentFailures.get(agentId) === turnId) currentFailures.delete(agentId);
+      if (currentFailures.get(agentId) !== turnId) return;
+      currentFailures.delete(agentId);
+      acknowledged();
     },
   };
 };

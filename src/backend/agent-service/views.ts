@@ -15,7 +15,7 @@ export interface Views {
 }
 
 export const views = (
-  { agents: { store }, attention, backgroundWork, conversations, events, mailbox }: AgentCollaborators,
+  { agents: { store }, attention, backgroundWork, contextStates, conversations, events, mailbox }: AgentCollaborators,
   failedTurns: CurrentFailures,
 ): Views => {
   const getRuntimeSnapshot = (): AgentRuntimeSnapshot =>
@@ -26,6 +26,7 @@ export const views = (
       failedTurns,
       attention: attention.runtimeAttention(),
       backgroundWork: backgroundWork.snapshot(),
+      contextStates: contextStates.of(store.list()),
     });
   const publishRuntimeSnapshot = (): void => events.emit({ type: 'runtime-snapshot', snapshot: getRuntimeSnapshot() });
 

@@ -13,7 +13,7 @@ import type { DatabaseCore } from '../database/database-core.ts';
 import { createTevuLogger } from '../logger.ts';
 import type { SpaceWriteScope } from '../spaces/ownership.ts';
 import { AgentRoster, type RosterWrite } from './agent-roster.ts';
-import { readOlderAgents } from './older-builds.ts';
+import { currentIdOf, readOlderAgents } from './older-builds.ts';
 import {
   type AgentChanges,
   assertStorable,
@@ -190,7 +190,8 @@ export class AgentStore {
     const threads = new Map<string, string>();
     const unclaimed = this.#roster.unclaimedThreads();
     for (const { threadId, agentId } of unclaimed) {
-      if (this.get(agentId)?.threadId === null && !threads.has(agentId)) threads.set(agentId, threadId);
+      const agent = this.get(agentId) ?? this.get(currentIdOf(agentId));
+      if (agent?.threadId === null && !threads.has(agent.id)) threads.set(agent.id, threadId);
     }
     if (threads.size > 0) {
       const agents = this.#agents.map((agent) => ({ ...agent, threadId: threads.get(agent.id) ?? agent.threadId }));

@@ -113,12 +113,13 @@ export class Prompts {
     if (!this.#remove(prompt)) return;
     try {
       prompt.client.respond(prompt.request.id, end.reply);
+      this.#write(prompt, end, done);
     } catch (failure) {
       this.#write(prompt, prompt.form.expire());
       throw failure;
+    } finally {
+      items.goesOn(prompt);
     }
-    this.#write(prompt, end, done);
-    items.goesOn(prompt);
   }
 
   /** Gives the answer when nobody else has by then. */

@@ -4,6 +4,7 @@ import type { ConversationSnapshot } from '@tevu/contracts/conversation-snapshot
 import { sourceText } from '@tevu/i18n/source-text';
 import type { Synchronous } from '../database/connection.ts';
 import type { DatabaseCore } from '../database/database-core.ts';
+import { createTevuLogger } from '../logger.ts';
 import type { ConversationAgent, ConversationAgents } from './agents.ts';
 import { copyOf, isSameContent, isStoredAlike } from './content.ts';
 import { ConversationMemory } from './conversation-memory.ts';
@@ -14,8 +15,13 @@ import { byId, LiveConversation } from './live-conversation.ts';
 import { ProviderThreads } from './provider-threads.ts';
 import type { EventDetail } from './thread-events.ts';
 
+const logger = createTevuLogger('conversation');
+
 const FOREIGN_THREAD = 'Execution thread belongs to another agent.';
 const LOADED_MESSAGES = 100;
+/** Within a minute. So many mean that something builds the same chat anew again and again. */
+const UNSTORED_SENDS_WARNING_COUNT = 100;
+const UNSTORED_SENDS_WARNING_INTERVAL_MS = 60_000;
 
 /** Without a thread: the agent's own chat. */
 export interface Chat {
@@ -290,16 +296,17 @@ export class ConversationRuntime {
     if (this.#forgotten.has(keyOf(snapshot.agentId, snapshot.threadId))) return;
     sortConversationMessages(snapshot.messages);
     this.#ports.database.transaction(() => {
-      this.#store(conversation, event, replacedMessageId);
+      const isStored = this.#store(conversation, event, replacedMessageId);
       this.#ports.database.afterCommit(() => {
-        this.#publish(conversation);
+        if (this.#publish(conversation) && !isStored) countUnstoredSend(conversation);
         conversation.trim();
         this.#memory.stayWithinLimit();
       });
     });
   }
 
-  #store(conversation: LiveConversation, { type, detail }: ConversationEvent, replacedMessageId?: string): void {
+  /** Whether there was anything to store. */
+  #store(conversation: LiveConversation, { type, detail }: ConversationEvent, replacedMessageId?: string): boolean {
     const { writer } = this.#ports;
     const { snapshot, stored, storedTurnId } = conversation;
     const { agentId, activeTurnId } = snapshot;
@@ -309,7 +316,7 @@ export class ConversationRuntime {
       const known = stored.get(message.id);
       return known === undefined || !isStoredAlike(known, message);
     });
-    if (differing.length === 0 && removedMessageIds.length === 0 && activeTurnId === storedTurnId) return;
+    if (differing.length === 0 && removedMessageIds.length === 0 && activeTurnId === storedTurnId) return false;
     const threadId = this.#ensureThread(conversation);
     // Older messages that came back into memory are in the database already.
     const changed = new Set(
@@ -323,7 +330,7 @@ export class ConversationRuntime {
     const write = { agentId, threadId, activeTurnId, eventType: type, detail };
     if (changedMessages.length === 0 && removedMessageIds.length === 0 && activeTurnId === storedTurnId) {
       this.#noteStored(conversation, snapshot.revision, differing, []);
-      return;
+      return false;
     }
     const isReplacement =
       changedMessages.length === 1 &&
@@ -335,6 +342,7 @@ export class ConversationRuntime {
         ? writer.persistStreamingMessage({ ...write, message })
         : writer.persistConversationChanges({ ...write, changedMessages, removedMessageIds });
     this.#noteStored(conversation, revision, differing, removedMessageIds);
+    return true;
   }
 
   /** The first message of an agent gives it its chat. */
@@ -368,16 +376,28 @@ export class ConversationRuntime {
     });
   }
 
-  #publish(conversation: LiveConversation): void {
+  /** Whether the pages did not have it yet. */
+  #publish(conversation: LiveConversation): boolean {
     const { agentId, threadId, activeTurnId, revision } = conversation.snapshot;
     const parts = threadId === null ? {} : this.#ports.partsOf(agentId, threadId);
     const snapshot = { agentId, threadId, activeTurnId, revision, messages: conversation.capture(), ...parts };
     const { published } = conversation;
-    if (published !== null && isSameContent({ ...published, revision }, snapshot)) return;
+    if (published !== null && isSameContent({ ...published, revision }, snapshot)) return false;
     conversation.published = snapshot;
     for (const listener of this.#publishListeners) listener(snapshot);
     this.#ports.emit({ type: 'conversation', snapshot: { ...snapshot, messages: [...snapshot.messages] } });
+    return true;
   }
 }
+
+const countUnstoredSend = ({ snapshot, unstoredSends }: LiveConversation): void => {
+  const now = Date.now();
+  if (now - unstoredSends.since >= UNSTORED_SENDS_WARNING_INTERVAL_MS) Object.assign(unstoredSends, { since: now, count: 0 });
+  unstoredSends.count += 1;
+  if (unstoredSends.count !== UNSTORED_SENDS_WARNING_COUNT) return;
+  const { agentId, threadId, messages } = snapshot;
+  const figures = { agentId, threadId, sends: unstoredSends.count, messages: messages.length };
+  logger.warn('A chat was sent again with no stored change many times in one minute.', figures);
+};
 
 const keyOf = (agentId: string, threadId: string | null): string => threadId ?? `agent:${agentId}`;

@@ -24,6 +24,8 @@ export class LiveConversation {
   storedTurnId: string | null;
   published: ConversationSnapshot | null = null;
   usedAt = Date.now();
+  /** How often the pages were told of it lately without anything to store. */
+  readonly unstoredSends = { since: 0, count: 0 };
   /** What the messages take that may leave memory, as the last trim found it. */
   completedBytes = 0;
   readonly #sizes = new WeakMap<ConversationMessage, number>();

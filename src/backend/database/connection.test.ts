@@ -122,3 +122,22 @@ test('leaves transactions to their owner', () => {
     expect(() => connection.run(sql)).toThrow('transaction()');
   }
 });
+
+test('tells how long requests take: a transaction is one, also when it fails', () => {
+  const database = temporaryDatabase();
+  const requests: number[] = [];
+  database.connection.onRequest = (durationMs) => requests.push(durationMs);
+  pin(database, 'alone');
+  database.transaction(() => {
+    pin(database, 'outer');
+    database.transaction(() => pin(database, 'joined'));
+  });
+  expect(() =>
+    database.transaction(() => {
+      pin(database, 'undone');
+      throw new Error('refused');
+    }),
+  ).toThrow('refused');
+  expect(requests).toHaveLength(3);
+  expect(requests.every((durationMs) => durationMs > 0)).toBe(true);
+});

@@ -52,6 +52,8 @@ export class Connection {
   readonly #database: DatabaseSync;
   readonly #reportUndoFailure: (failure: unknown) => void;
   readonly #statements = new Map<string, Statement>();
+  /** Hears how long each transaction took, and each statement outside of one. */
+  onRequest: (durationMs: number) => void = () => {};
   #open: OpenTransaction | null = null;
 
   /** `reportUndoFailure` hears what went wrong while a failure that is already on its way to the caller was being undone. */
@@ -67,17 +69,17 @@ export class Connection {
   /** Runs one statement that writes. Outside a transaction it commits at once. */
   run(sql: string, ...values: StatementValues): { changes: number; lastInsertRowid: number } {
     this.#assertStillOpen();
-    const { changes, lastInsertRowid } = this.#statement(sql).run(...values);
+    const { changes, lastInsertRowid } = this.#timed(() => this.#statement(sql).run(...values));
     return { changes: Number(changes), lastInsertRowid: Number(lastInsertRowid) };
   }
 
   /** The first row, or null. */
   row(sql: string, ...values: StatementValues): DatabaseRow | null {
-    return this.#statement(sql).get(...values) ?? null;
+    return this.#timed(() => this.#statement(sql).get(...values)) ?? null;
   }
 
   rows(sql: string, ...values: StatementValues): DatabaseRow[] {
-    return this.#statement(sql).all(...values);
+    return this.#timed(() => this.#statement(sql).all(...values));
   }
 
   /** For more rows than should be in memory at once. */
@@ -116,21 +118,35 @@ export class Connection {
   }
 
   #own<Result>(work: (connection: Connection) => Synchronous<Result>): Result {
-    this.#database.exec('BEGIN IMMEDIATE');
     const open: OpenTransaction = { commitEffects: [], rollbackEffects: [] };
+    const result = this.#timed(() => this.#commit(open, work));
+    publishAll(open.commitEffects);
+    return result;
+  }
+
+  #commit<Result>(open: OpenTransaction, work: (connection: Connection) => Synchronous<Result>): Result {
+    this.#database.exec('BEGIN IMMEDIATE');
     this.#open = open;
-    let result: Result;
     try {
-      result = this.#resultOf(work);
+      const result = this.#resultOf(work);
       this.#database.exec('COMMIT');
+      this.#open = null;
+      return result;
     } catch (failure) {
       this.#open = null;
       this.#undo('ROLLBACK', open.rollbackEffects);
       throw failure;
     }
-    this.#open = null;
-    publishAll(open.commitEffects);
-    return result;
+  }
+
+  #timed<Result>(request: () => Result): Result {
+    if (this.#open !== null) return request();
+    const start = performance.now();
+    try {
+      return request();
+    } finally {
+      this.onRequest(performance.now() - start);
+    }
   }
 
   #join<Result>(open: OpenTransaction, work: (connection: Connection) => Synchronous<Result>): Result {

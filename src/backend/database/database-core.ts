@@ -20,10 +20,13 @@ export interface OrchestrationEventInput {
  */
 export class DatabaseCore {
   protected readonly options: DatabaseOptions;
+  readonly #onRequest: (durationMs: number) => void;
   #connection: Connection | null = null;
 
-  constructor(options: DatabaseOptions) {
+  /** `onRequest` hears how long each transaction took, and each statement outside of one. */
+  constructor(options: DatabaseOptions, onRequest: (durationMs: number) => void = () => {}) {
     this.options = options;
+    this.#onRequest = onRequest;
   }
 
   get userDataPath(): string {
@@ -32,7 +35,10 @@ export class DatabaseCore {
 
   /** Opened, and upgraded where needed, at the first access. It can change after a close, so keep it in no field. */
   get connection(): Connection {
-    this.#connection ??= openDatabase(this.options);
+    if (this.#connection === null) {
+      this.#connection = openDatabase(this.options);
+      this.#connection.onRequest = this.#onRequest;
+    }
     return this.#connection;
   }
 

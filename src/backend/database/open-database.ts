@@ -66,7 +66,11 @@ export const openDatabase = (options: DatabaseOptions, onProgress?: (progress: U
     });
     return connection;
   } catch (failure) {
-    opened?.close();
+    if (opened !== null) {
+      opened.close();
+      // Without it the next start would skip the check that has just failed.
+      closeSync(openSync(`${path}-wal`, 'a', 0o600));
+    }
     throw isDamaged(failure) ? new Error(sourceText('error.backend.databaseIntegrity'), { cause: failure }) : failure;
   }
 };

@@ -59,5 +59,11 @@ const deleteOldCopies = (folder: string): void => {
     .filter((name) => COPY_NAME.test(name))
     .map((name) => join(folder, name))
     .sort((one, other) => modifiedAt(other) - modifiedAt(one));
-  for (const path of newestFirst.slice(KEPT_COPIES)) rmSync(path, { force: true });
+  for (const path of newestFirst.slice(KEPT_COPIES)) {
+    try {
+      rmSync(path, { force: true });
+    } catch {
+      // Another program holds it; the next upgrade tries again.
+    }
+  }
 };

@@ -36,7 +36,8 @@ export const chatRows = (state: MailboxState, views: MailViews): ChatRows => {
       from,
       ENDED_ROWS,
     );
-    return [...ended.reverse(), ...open];
+    // What became of a handoff stands on its card already; the message about it is for the agent's model.
+    return [...ended.reverse(), ...open].filter(({ message }) => message.delegationApprovalResult === undefined);
   };
 
   const sentBy = (agentId: string, from: string): StoredMessage[] => {

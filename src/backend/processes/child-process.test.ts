@@ -43,16 +43,21 @@ describe.skipIf(process.platform === 'win32')('a program that runs to its end', 
   ])('%s %j fails: %s', async (script, more, message) => {
     await expect(Effect.runPromise(run(script, more))).rejects.toThrow(message);
   });
-  it('is killed with its caller', async () => {
+  it('ends with its caller, but may tidy up', async () => {
     const folder = await mkdtemp(join(tmpdir(), 'tevu-run-'));
     const pipe = join(folder, 'pipe');
     await Effect.runPromise(run(`mkfifo '${pipe}'`));
-    const caller = Effect.runFork(run(`exec > '${pipe}'; echo started; sleep 30`));
-    const output = createReadStream(pipe);
+    const caller = Effect.runFork(run(`exec > '${pipe}'; trap 'echo tidy; exit' HUP; sleep 30 & echo started; wait`));
+    const output = createReadStream(pipe, 'utf8');
+    let heard = '';
+    output.on('data', (text) => {
+      heard += text;
+    });
     await once(output, 'data');
     const closed = once(output, 'close');
     await Effect.runPromise(Fiber.interrupt(caller));
     await closed;
+    expect(heard).toBe('started\ntidy\n');
     await rm(folder, { recursive: true });
   });
 });

@@ -5,6 +5,7 @@
 import { type ChildProcessWithoutNullStreams, execFile, spawn } from 'node:child_process';
 import type { Readable } from 'node:stream';
 import { StringDecoder } from 'node:string_decoder';
+import { setTimeout as delay } from 'node:timers/promises';
 import { stripVTControlCharacters } from 'node:util';
 import { Effect } from 'effect';
 import { redactText } from '../logger.ts';
@@ -51,13 +52,6 @@ const endWindowsTree = (pid: number): Promise<void> =>
     execFile('taskkill', ['/PID', String(pid), '/T', '/F'], { windowsHide: true }, () => resolve());
   });
 
-/** Ends the program's group at once and waits for nothing. */
-export const killProcessGroup = ({ pid }: Pick<Child, 'pid'>): void => {
-  if (pid === undefined) return;
-  if (isWindows) void endWindowsTree(pid);
-  else send(-pid, 'SIGKILL');
-};
-
 const hasEnded = (child: Child): boolean => child.exitCode !== null || child.signalCode !== null;
 const exitWithin = (child: Child, milliseconds: number): Promise<void> =>
   new Promise((resolve) => {
@@ -88,6 +82,28 @@ const endTree = async (child: Child, graceMs: number): Promise<void> => {
   const left = [...asked].filter(([id, { started }]) => table.get(id)?.started === started).map(([id]) => id);
   signalAll(withDescendants(table, left).keys(), 'SIGKILL');
   await exitWithin(child, graceMs);
+};
+
+const isGroupLeft = (pid: number): boolean => {
+  try {
+    return process.kill(-pid, 0);
+  } catch {
+    return false;
+  }
+};
+
+const HANG_UP_GRACE_MS = 1000;
+/**
+ * Ends a program's group as a terminal does that is closed: scripts take away their locks then, and an interactive shell
+ * heeds nothing milder. What stays is killed.
+ */
+export const hangUp = async ({ pid }: Pick<Child, 'pid'>): Promise<void> => {
+  if (pid === undefined) return;
+  if (isWindows) return endWindowsTree(pid);
+  send(-pid, 'SIGHUP');
+  const deadline = performance.now() + HANG_UP_GRACE_MS;
+  while (isGroupLeft(pid) && performance.now() < deadline) await delay(10);
+  send(-pid, 'SIGKILL');
 };
 
 const GRACE_MS = 2000;

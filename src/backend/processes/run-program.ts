@@ -1,5 +1,5 @@
 import { Data, Effect } from 'effect';
-import { type ChildOptions, killProcessGroup, type LaunchTarget, spawnChild } from './child-process.ts';
+import { type ChildOptions, hangUp, type LaunchTarget, spawnChild } from './child-process.ts';
 
 /** `reason` tells whether the program did not start, wrote too much, took too long or ended badly. */
 export class ProgramFailed extends Data.TaggedError('ProgramFailed')<{
@@ -23,7 +23,7 @@ const DRAIN_MS = 200;
 
 /**
  * Runs a program to its end, without input, and answers what it wrote to its standard output. It never outlasts its
- * deadline, its bound or its caller: its whole group is killed then.
+ * deadline, its bound or its caller by more than a moment: its whole group is ended then.
  */
 export const runProgram = ({
   label,
@@ -45,14 +45,23 @@ export const runProgram = ({
       clearTimeout(drain);
       for (const stream of [child.stdin, child.stdout, child.stderr]) stream.destroy();
     };
-    // Only the first outcome counts.
-    const fail = (reason: ProgramFailed['reason'], rest: string, cause?: unknown) => {
+    /** Its pipes stay open meanwhile: a script that can't write ends before it has tidied up. */
+    const end = async () => {
+      clearTimeout(deadline);
+      for (const stream of [child.stdout, child.stderr]) stream.removeAllListeners('data').resume();
+      await hangUp(child);
       release();
-      resume(Effect.fail(new ProgramFailed({ reason, message: `${label} ${rest}`, cause })));
     };
-    const stop = (reason: ProgramFailed['reason'], rest: string) => {
-      killProcessGroup(child);
-      fail(reason, rest);
+    // Only the first outcome counts.
+    const tellFailure = (reason: ProgramFailed['reason'], rest: string, cause?: unknown) =>
+      resume(Effect.fail(new ProgramFailed({ reason, message: `${label} ${rest}`, cause })));
+    const fail = (...failure: Parameters<typeof tellFailure>) => {
+      release();
+      tellFailure(...failure);
+    };
+    const stop = (...failure: Parameters<typeof tellFailure>) => {
+      void end();
+      tellFailure(...failure);
     };
     const finish = () => {
       if (child.exitCode !== 0) return fail('exit', `exited with ${child.signalCode ?? `code ${child.exitCode}`}.`);
@@ -75,8 +84,5 @@ export const runProgram = ({
     child.stdout.on('data', keepIn(output));
     if (withErrors) child.stderr.on('data', keepIn(errors));
     else child.stderr.resume();
-    return Effect.sync(() => {
-      release();
-      killProcessGroup(child);
-    });
+    return Effect.promise(end);
   });

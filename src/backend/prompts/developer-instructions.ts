@@ -68,7 +68,7 @@ export const homeSkillInstructions = (skills: readonly HomeSkill[]): string[] =>
   skills.length === 0
     ? []
     : [
-        'The user’s own skills are in ~/.agents/skills, and your CLI does not load them. When a task matches the description of one, or the user names it, read its SKILL.md first and follow it:',
+        "The user's own skills are in ~/.agents/skills, and your CLI does not load them. When a task matches the description of one, or the user names it, read its SKILL.md first and follow it:",
         ...skills
           .slice(0, MOST_HOME_SKILLS)
           .map(({ slug, description, file }) => `- ${slug}: ${skillDescription(description)} (${file})`),

@@ -1,7 +1,9 @@
 /** The search path that a person's shell setup gives, under which agent programs start. */
 import { userInfo } from 'node:os';
 import { delimiter, dirname } from 'node:path';
-import { Effect } from 'effect';
+import { isDynamicRecord, isString } from '@tevu/contracts/runtime-values';
+import { Effect, Fiber } from 'effect';
+import { readPreferenceFile, writePreferenceFile } from '../preference-file.ts';
 import type { LaunchTarget } from '../processes/child-process.ts';
 import { type ProgramFailed, runProgram } from '../processes/run-program.ts';
 
@@ -38,30 +40,66 @@ const MARK = '__tevu_path__';
 const PRINT_PATH = `echo ${MARK}; printenv PATH; echo ${MARK}`;
 const printedPath = (output: string): string | null => output.split(MARK)[1]?.trim() || null;
 
-const KEPT_MS = 30_000;
+const ANSWER_KEPT_MS = 30_000;
+/** A set-up can take many seconds. Whoever has the path of an earlier time waits no longer than this for a new one. */
+const PATIENCE_MS = 2000;
+
+const decodePath = (value: unknown): string | null =>
+  isDynamicRecord(value) && isString(value.path) && value.path !== '' ? value.path : null;
+
+export interface LaunchPathsOptions {
+  readonly shell?: LaunchTarget;
+  /** Remembers the path from one run of the application to the next. */
+  readonly file?: string;
+  readonly patienceMs?: number;
+}
 
 /** Asks the shell once for all programs that are looked for together, and again when a person may have installed one. */
 export class LaunchPaths {
-  readonly #shell: LaunchTarget | undefined;
-  #answer: Promise<string | null> | undefined;
+  readonly #options: LaunchPathsOptions;
+  #earlier: Promise<string | null> | undefined;
+  #answer: Fiber.Fiber<string | null> | undefined;
   #askedAt = 0;
 
-  constructor(shell?: LaunchTarget) {
-    this.#shell = shell;
+  constructor(options: LaunchPathsOptions = {}) {
+    this.#options = options;
   }
 
   /** Null when the shell gives none; on Windows every program has the path already. */
-  loginShellPath(): Effect.Effect<string | null> {
-    return Effect.promise(() => {
-      if (process.platform === 'win32') return Promise.resolve(null);
-      if (!this.#answer || Date.now() - this.#askedAt > KEPT_MS) {
-        this.#askedAt = Date.now();
-        this.#answer = Effect.runPromise(
-          Effect.match(runInLoginShell(PRINT_PATH, this.#shell), { onSuccess: printedPath, onFailure: () => null }),
-        );
-      }
-      return this.#answer;
-    });
+  readonly loginShellPath = Effect.fn('LaunchPaths.loginShellPath')({ self: this }, function* () {
+    if (process.platform === 'win32') return null;
+    this.#earlier ??= this.#readEarlier();
+    if (!this.#answer || Date.now() - this.#askedAt > ANSWER_KEPT_MS) {
+      this.#askedAt = Date.now();
+      this.#answer = Effect.runFork(this.#ask());
+    }
+    const answer = Fiber.join(this.#answer);
+    const earlier = yield* Effect.promise(() => this.#earlier!);
+    if (earlier === null) return yield* answer;
+    const duration = this.#options.patienceMs ?? PATIENCE_MS;
+    const given = yield* Effect.timeoutOrElse(answer, { duration, orElse: () => Effect.succeed(null) });
+    return given ?? earlier;
+  });
+
+  /** Ends a shell that is still at it. */
+  readonly stop: Effect.Effect<void> = Effect.suspend(() => (this.#answer ? Fiber.interrupt(this.#answer) : Effect.void));
+
+  readonly #ask = Effect.fnUntraced({ self: this }, function* () {
+    const output = yield* Effect.orElseSucceed(runInLoginShell(PRINT_PATH, this.#options.shell), () => '');
+    const path = printedPath(output);
+    if (path === null) return null;
+    this.#earlier = Promise.resolve(path);
+    const { file } = this.#options;
+    // Without the file the next run only waits longer.
+    if (file) yield* Effect.ignore(writePreferenceFile(file, { path }, { createDirectory: true }));
+    return path;
+  });
+
+  #readEarlier(): Promise<string | null> {
+    const { file } = this.#options;
+    return file
+      ? Effect.runPromise(Effect.orElseSucceed(readPreferenceFile(file, decodePath), () => null))
+      : Promise.resolve(null);
   }
 
   /**

@@ -30,7 +30,7 @@ describe.skipIf(process.platform === 'win32')('an agent program', () => {
   /** A shell whose set-up greets, and puts the folders a and b on the path. */
   const find = async (provider: ProgramProvider, input: ResolveProgramInput = { bundledExecutable: null }) => {
     const shell = await program('shell', `echo Welcome; PATH="${folder}/a:${folder}/b:/usr/bin:/bin"; export PATH; eval "$1"`);
-    const detection = new ProgramDetection({ launchPaths: new LaunchPaths({ command: shell, args: [] }) });
+    const detection = new ProgramDetection({ launchPaths: new LaunchPaths({ shell: { command: shell, args: [] } }) });
     return Effect.runPromise(Effect.result(detection.resolve(provider, input)));
   };
 
@@ -115,8 +115,23 @@ describe.skipIf(process.platform === 'win32')('an agent program', () => {
     expect(await find('antigravity', { systemCandidates: [executable] })).toMatchObject({ success: { version: '1.2.3' } });
   });
 
+  it('starts under the path of an earlier run while the shell takes its time', async () => {
+    const file = join(folder, 'path.json');
+    const path = async (script: string) => {
+      const paths = new LaunchPaths({ shell: { command: await program('shell', script), args: [] }, file, patienceMs: 1000 });
+      try {
+        return await Effect.runPromise(paths.loginShellPath());
+      } finally {
+        await Effect.runPromise(paths.stop);
+      }
+    };
+    expect(await path('PATH=/one:$PATH; export PATH; eval "$1"')).toMatch(/^\/one:/);
+    expect(await path('sleep 30')).toMatch(/^\/one:/);
+    expect(await path('exit 1')).toMatch(/^\/one:/);
+  });
+
   it('starts under the application’s own path when the shell gives none', async () => {
-    const paths = new LaunchPaths({ command: await program('shell', 'exit 1'), args: [] });
+    const paths = new LaunchPaths({ shell: { command: await program('shell', 'exit 1'), args: [] } });
     expect(await Effect.runPromise(paths.loginShellPath())).toBeNull();
     expect(await Effect.runPromise(paths.cliLaunchPath('/own/codex'))).toBe(`${process.env.PATH}:/own`);
     await expect(Effect.runPromise(runInLoginShell('', { command: join(folder, 'shell'), args: [] }))).rejects.toThrow(

@@ -327,8 +327,8 @@ export class ProviderRuntime {
 
   /** Providers at work, which a restart of the application would cut off. */
   activeProcessCount(): number {
-    const isAtWork = ({ id, client, isChanging }: SharedProvider) =>
-      isChanging || (client !== null && this.#hooks.isProviderBusy(id));
+    // An agent with a process of its own works on when the shared one is gone.
+    const isAtWork = ({ id, isChanging }: SharedProvider) => isChanging || this.#hooks.isProviderBusy(id);
     return this.#providers.all.filter(isAtWork).length;
   }
 

@@ -19,12 +19,21 @@ export interface ProviderServices {
   readonly processes: ProviderProcesses;
   /** The saved switches are read, then the programs start. */
   readonly start: Effect.Effect<void>;
+  /** Ends the programs, and what still looks for them. */
+  readonly stop: Effect.Effect<void>;
 }
 
 export const createProviderServices = ({ userDataPath, resources, ...options }: ProviderServicesOptions): ProviderServices => {
-  const detection = new ProgramDetection({ launchPaths: new LaunchPaths(), resources });
-  const useSettings = new ProviderUseSettingsStore(join(userDataPath, 'preferences', 'provider-use.json'));
+  const preferences = join(userDataPath, 'preferences');
+  const launchPaths = new LaunchPaths({ file: join(preferences, 'launch-path.json') });
+  const detection = new ProgramDetection({ launchPaths, resources });
+  const useSettings = new ProviderUseSettingsStore(join(preferences, 'provider-use.json'));
   const processes = new ProviderProcesses();
   const runtime = new ProviderRuntime({ ...options, locate: (program) => detection.resolve(program), useSettings, processes });
-  return { runtime, processes, start: Effect.andThen(useSettings.load, runtime.start) };
+  return {
+    runtime,
+    processes,
+    start: Effect.andThen(useSettings.load, runtime.start),
+    stop: Effect.all([runtime.stop, launchPaths.stop], { concurrency: 'unbounded', discard: true }),
+  };
 };

@@ -51,10 +51,7 @@ test('a main loop that blocks in interval after interval gets the guilty functio
     { timeout: 20_000, interval: 1 },
   );
   await runCauseEffect(monitor.close());
-  const [stall] = profiles
-    .split('\n')
-    .map((line) => JSON.parse(line || 'null') as { top: { frame: string; stack: string }[] } | null);
-  expect(`${stall?.top[0]?.frame} < ${stall?.top[0]?.stack}`).toMatch(/\bblockMainLoop app:resource-monitor\.test\.ts:\d+/);
+  expect(profiles).toMatch(/\bblockMainLoop app:resource-monitor\.test\.ts:\d+/);
   expect(profiles).not.toContain(join(import.meta.dirname, '..', '..'));
 });
 

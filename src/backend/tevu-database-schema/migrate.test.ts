@@ -137,4 +137,5 @@ test('a database is checked after an upgrade and when it was not closed', async 
   content.fill(7, content.length - 4096 * 10);
   writeFileSync(path, content);
   expect(() => stepsOf(() => writeFileSync(`${path}-wal`, ''))).toThrow(sourceText('error.backend.databaseIntegrity'));
+  expect(stepsOf, 'a second start').toThrow(sourceText('error.backend.databaseIntegrity'));
 });

@@ -2,6 +2,7 @@ import type { AgentSummary } from '@tevu/contracts/agents';
 import { clipText } from '@tevu/contracts/clip-text';
 import type { DeliveryStatus } from '@tevu/contracts/queue';
 import { Effect } from 'effect';
+import { agentsNamed } from '../agents/agents-named.ts';
 import type { ConversationRuntime } from '../conversations/conversation-runtime.ts';
 import type { DelegationApprovals } from '../mailbox/delegation/approvals.ts';
 import type { MailboxStore } from '../mailbox/mailbox-store.ts';
@@ -25,21 +26,16 @@ const UNFINISHED: readonly DeliveryStatus[] = ['queued', 'starting', 'running'];
 
 const isVisible = ({ hiddenAt }: AgentSummary): boolean => hiddenAt === undefined;
 const choices = (agents: readonly AgentSummary[]): string => agents.map(({ id, name }) => `${name} (${id})`).join(', ');
-const nameKey = (name: string): string => name.trim().toLowerCase();
 
-/** Models name agents by id or by name; a hidden one is reached by its id only. */
+/** Fails with words for the model. */
 export const recipientAgentId = (recipient: string, agents: readonly AgentSummary[]): string => {
-  if (agents.some(({ id }) => id === recipient)) return recipient;
-  const visible = agents.filter(isVisible);
-  const wanted = nameKey(recipient.trim().replace(/^@/, ''));
-  const [match, ...others] = visible.filter(({ name }) => nameKey(name) === wanted);
+  const named = agentsNamed(recipient, agents);
+  const [match, ...others] = named;
   if (match && others.length === 0) return match.id;
-  if (match) {
-    const named = choices([match, ...others]);
-    throw new ToolRefused(`More than one Tevu agent is named ${recipient}: ${named}. Call send_message again with one id.`);
-  }
   throw new ToolRefused(
-    `Unknown Tevu agent: ${recipient}. Tevu agents: ${choices(visible)}. Use an id or a name from tevu.list_agents.`,
+    match
+      ? `More than one Tevu agent is named ${recipient}: ${choices(named)}. Call send_message again with one id.`
+      : `Unknown Tevu agent: ${recipient}. Tevu agents: ${choices(agents.filter(isVisible))}. Use an id or a name from tevu.list_agents.`,
   );
 };
 
@@ -88,9 +84,14 @@ export const teamworkTools = ({
   list_agents: ({ agentId }) => {
     const agents = teammates(agentId).filter(isVisible);
     return toolResult({
-      agents: agents.map(({ id, name, title, description, updatedAt }) => {
+      agents: agents.map(({ id, name, title, description }) => {
         const queuedMessages = mailbox.queuedDeliveryIds(id).length;
-        const isWorking = mailbox.hasStartedDelivery(id) || conversations.anyWorkingSnapshot(id) !== null;
+        const turn = conversations.anyWorkingSnapshot(id);
+        const isWorking = turn !== null || mailbox.hasStartedDelivery(id);
+        const turnTimes = turn?.messages.filter(({ turnId }) => turnId === turn.activeTurnId).map(({ createdAt }) => createdAt);
+        const [turnStartedAt] = turnTimes ?? [];
+        const times = [...mailbox.listQueue(id).deliveries.map(({ createdAt }) => createdAt), ...(turnTimes ?? [])];
+        const lastActivityAt = times.sort().at(-1);
         return {
           id,
           name,
@@ -99,7 +100,8 @@ export const teamworkTools = ({
           description: clipText(description, LISTED_DESCRIPTION),
           status: isWorking ? 'working' : queuedMessages > 0 ? 'queued' : 'ready',
           queuedMessages,
-          ...(updatedAt !== null && { lastActivityAt: updatedAt }),
+          turnStartedAt,
+          lastActivityAt,
         };
       }),
     });

@@ -337,7 +337,7 @@ describe('other agents', () => {
     const { value } = (await call('list_agents'))!;
     expect(value.agents).toMatchObject([
       { id: 'ann', isYou: true, status: 'ready' },
-      { id: 'ben', status: 'queued', queuedMessages: 1 },
+      { id: 'ben', status: 'queued', queuedMessages: 1, lastActivityAt: expect.any(String) },
     ]);
   });
 

@@ -111,6 +111,8 @@ export interface TurnHooks {
   readonly isStopping: () => boolean;
   readonly agentDefaults: () => AgentDefaults;
   readonly approvalMode: (agentId: string) => ApprovalMode;
+  /** The agents that this one can write to, and itself. */
+  readonly teammates: (agentId: string) => readonly AgentSummary[];
   /** A message of another agent waits: it may go into the turn that its recipient runs. */
   readonly steerAgentMessage?: (agentId: string, deliveryId: string) => void;
   /** Throws, with words for the person, when the agent's model cannot read what the turn brings. */

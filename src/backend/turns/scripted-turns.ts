@@ -127,6 +127,7 @@ export const scriptedTurns = (
       isStopping,
       agentDefaults: () => ({ allowAutomation: false, allowNewChat: false, quickAcknowledgement: true }),
       approvalMode: () => 'ask',
+      teammates: () => [],
       sharedRoot: () => '/shared',
     },
     assertDeliveryRoute: () => {},

@@ -2,6 +2,7 @@ import { isProviderId } from '@tevu/contracts/agents';
 import { isIdentifier } from '@tevu/contracts/ipc-bounded-values';
 import { isDynamicRecord, isString } from '@tevu/contracts/runtime-values';
 import { Effect } from 'effect';
+import { agentsNamed } from '../agents/agents-named.ts';
 import type { Conversations } from '../conversations/conversations.ts';
 import type { ThreadScope } from '../conversations/provider-threads.ts';
 import type { DatabaseCore } from '../database/database-core.ts';
@@ -200,7 +201,7 @@ export class TurnLifecycle {
       isEnding: false,
     };
     this.turns.add(turn);
-    this.#traces.set(turn, new TurnTrace(startedAt));
+    this.#traces.set(turn, new TurnTrace(startedAt, (called) => agentsNamed(called, this.#options.hooks.teammates(agentId))));
     if (starting !== null) {
       starting.turnId = turnId;
       this.turns.unexpect(starting);

@@ -1,3 +1,5 @@
+import type { AgentSummary } from '@tevu/contracts/agents';
+import { cutText } from '@tevu/contracts/clip-text';
 import { conversationItemTypeRole } from '@tevu/contracts/conversation-item-types';
 import type { ConversationMessage } from '@tevu/contracts/conversation-message';
 import { INPUT_LIMITS } from '@tevu/contracts/input-limits';
@@ -15,15 +17,17 @@ import type { ToolSteps } from './collaborators.ts';
 
 const TOOL_NAME_LIMIT = 64;
 const shownText = (text: string | null | undefined, limit = STEP_TEXT_LIMIT): string | undefined =>
-  text?.trim() ? redactText(text.trim()).slice(0, limit) : undefined;
+  text?.trim() ? cutText(redactText(text.trim()), limit) : undefined;
 
 /** Everything that a turn did, step by step, until its end puts it on one of its messages. */
 export class TurnTrace {
   readonly #startedAt: string;
+  readonly #agentsNamed: (called: string) => readonly AgentSummary[];
   readonly #steps = new Map<string, ConversationTraceStep>();
 
-  constructor(startedAt: string) {
+  constructor(startedAt: string, agentsNamed: (called: string) => readonly AgentSummary[]) {
     this.#startedAt = startedAt;
+    this.#agentsNamed = agentsNamed;
   }
 
   /** Notes the item, and answers what a tool step shows while the turn runs. */
@@ -43,13 +47,14 @@ export class TurnTrace {
     }
     const info = steps.toolStepInfo(item);
     const { command, recipientAgentIds, tool, detail } = steps.toolTraceDetail(item);
-    const recipients = recipientAgentIds?.length
-      ? { recipientAgentIds: recipientAgentIds.slice(0, INPUT_LIMITS.messageRecipients) }
-      : {};
+    const recipients = (recipientAgentIds ?? []).flatMap((called) => {
+      const named = this.#agentsNamed(called);
+      return named.length === 1 ? named.map(({ id }) => id) : [];
+    });
     const shown = {
-      ...(info !== null && { action: info.action, toolName: redactText(info.toolName).slice(0, TOOL_NAME_LIMIT) }),
+      ...(info !== null && { action: info.action, toolName: cutText(redactText(info.toolName), TOOL_NAME_LIMIT) }),
       ...withoutEmpty({ command: shownText(command), target: shownText(info?.target) }),
-      ...recipients,
+      ...(recipients.length > 0 && { recipientAgentIds: recipients.slice(0, INPUT_LIMITS.messageRecipients) }),
       ...failed,
     };
     const { exitCode, outputLines } = summary;

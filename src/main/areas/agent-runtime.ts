@@ -1,17 +1,22 @@
 /** The services between a message and its answer, and what each of them asks of the others. */
 import { randomUUID } from 'node:crypto';
+import { join } from 'node:path';
+
 import { Effect } from 'effect';
 import { AgentEvents } from '../../backend/agent-service/agent-events.ts';
 import { LinkRecoveries } from '../../backend/agent-service/link-recoveries.ts';
+import type { StoredAgent } from '../../backend/agents/stored-agent.ts';
 import { AttentionRegistry } from '../../backend/attention/attention-registry.ts';
 import { type Conversations, createConversations } from '../../backend/conversations/conversations.ts';
 import { DelegationApprovals } from '../../backend/mailbox/delegation/approvals.ts';
 import { createMailboxStore, type MailboxStore } from '../../backend/mailbox/mailbox-store.ts';
 import { QueueControls } from '../../backend/mailbox/queue-controls.ts';
 import { noTasks } from '../../backend/neighbours/agent-tasks.ts';
+import { noCompaction } from '../../backend/neighbours/context-compaction.ts';
 import { noRoutines } from '../../backend/neighbours/routines.ts';
 import { promptTexts } from '../../backend/prompts/prompt-texts.ts';
 import { workspaceAccessEnforced } from '../../backend/provider-clients/codex-turn-settings.ts';
+import { ContextStates } from '../../backend/runtime-snapshot/context-states.ts';
 import { agentSpaceArchived } from '../../backend/spaces/ownership.ts';
 import { localCapability } from '../../backend/spaces/principal.ts';
 import type { TevuToolRouter } from '../../backend/tools/tool-router.ts';
@@ -27,6 +32,16 @@ export const buildAgentEvents = (): AgentEvents => new AgentEvents();
 
 export const buildLinkRecoveries = ({ services }: Application): LinkRecoveries =>
   new LinkRecoveries({ agents: services.agents.store, events: services.agentEvents, mailbox: services.mailbox });
+
+export const buildContextStates = ({ folders, services, teardown }: Application): ContextStates => {
+  const contextStates = new ContextStates({
+    file: join(folders.userData, 'context-states.json'),
+    sessions: services.conversations.sessions,
+    changed: () => services.agentService.publishRuntimeSnapshot(),
+  });
+  teardown.push('stores', 'what is known of full chats', () => Effect.runPromise(contextStates.stop));
+  return contextStates;
+};
 
 export const buildMailbox = ({ services, teardown }: Application): MailboxStore => {
   const mailbox = createMailboxStore({ database: services.database, files: services.files.attachments });
@@ -106,6 +121,14 @@ export const buildAttention = ({ services }: Application): AttentionRegistry => 
   return attention;
 };
 
+/** The agents of the same space, and the agent itself. */
+const teammatesIn =
+  ({ agents, spaces }: Application['services']) =>
+  (agentId: string): StoredAgent[] => {
+    const ids = spaces.capture(localCapability, spaces.spaceOf('agent', agentId)).resourceIds('agent');
+    return agents.store.list().filter(({ id }) => ids.has(id));
+  };
+
 export const buildTurns = ({ services, shutDown, teardown }: Application): Turns => {
   const {
     agentEvents,
@@ -136,6 +159,12 @@ export const buildTurns = ({ services, shutDown, teardown }: Application): Turns
     providers: providers.runtime,
     attention,
     backgroundWork,
+    // Programs keep their context within bounds themselves; how full it is can be seen.
+    compaction: {
+      ...noCompaction,
+      updateBudget: (session, usage) => services.contextStates.observe(session, usage),
+      forgetThread: (session) => services.contextStates.forget(session),
+    },
     prompts: promptTexts,
     steps: toolSteps,
     details: stepDetails,
@@ -152,6 +181,7 @@ export const buildTurns = ({ services, shutDown, teardown }: Application): Turns
       steerAgentMessage: (agentId, deliveryId) => services.agentService.steerAgentMessage(agentId, deliveryId),
       startFailed: (agentId, turnId) => services.agentService.noteFailedStart({ agentId, turnId }),
       sharedRoot: () => agents.folders.shared,
+      teammates: teammatesIn(services),
     },
     assertDeliveryRoute: (agent, context) => routes.assertDelivery(agent, context),
     drainHooks: {
@@ -176,10 +206,7 @@ export const buildTools = ({ services }: Application): TevuToolRouter => {
     attention,
     runningToolScope: (client, externalThreadId, turnId) => turns.lifecycle.runningToolScope(client, externalThreadId, turnId),
     agents: {
-      teammates: (agentId) => {
-        const ids = scopeOf(agentId).resourceIds('agent');
-        return agents.store.list().filter(({ id }) => ids.has(id));
-      },
+      teammates: teammatesIn(services),
       createAgentProfile: (agent, callerId) => services.agentService.createAgentProfile(agent, scopeOf(callerId).writeScope),
       updateAgent: (change, initiatingAgentId) => services.agentService.updateAgent(change, { initiatingAgentId }),
       models: () => runtime.models.current,

@@ -24,6 +24,7 @@ export const buildAgentService = ({ folders, services }: Application): AgentServ
     agents: services.agents,
     attention: services.attention,
     backgroundWork: services.backgroundWork,
+    contextStates: services.contextStates,
     conversations: services.conversations,
     database: services.database,
     delegations: services.delegationApprovals,
@@ -80,5 +81,6 @@ export const registerAgentService = (application: Application): void => {
   });
   door.register('agentAdmin', agentAdminHandlers(application));
   door.register('delegation', delegationHandlers(application));
+  whenStarted(() => Effect.runPromise(services.contextStates.load()));
   whenStarted(() => runCauseEffect(services.agentService.start));
 };

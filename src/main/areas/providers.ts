@@ -46,7 +46,7 @@ export const buildProviders = ({ folders, services, teardown }: Application): Pr
     emit: agentEvents.emit,
     reportFailure: ({ code, failure, ...subject }) => agentEvents.report(code, failure, subject),
   });
-  teardown.push('programs', 'the agent programs', () => runCauseEffect(providers.runtime.stop));
+  teardown.push('programs', 'the agent programs', () => runCauseEffect(providers.stop));
   return providers;
 };
 

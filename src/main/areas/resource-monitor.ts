@@ -21,30 +21,34 @@ const onResume = (listener: () => void): (() => void) => {
   return () => clearInterval(timer);
 };
 
-export const registerResourceMonitor = ({ desktop, folders, pages, services, teardown, whenStarted }: Application): void => {
-  const { performanceTrace: trace, providers, turns } = services;
+/** The database tells it of every request, so it may be built in the midst of any other service: it asks for them later. */
+export const buildResourceMonitor = ({ desktop, folders, pages, services }: Application): ResourceMonitor => {
   const shellProcesses = async (): Promise<ShellProcess[]> => {
     const { shell } = await desktop;
     return (await shell.processes()).map(({ type, id }) => ({ type: TYPES[type] ?? type, pid: id }));
   };
-  const monitor = new ResourceMonitor({
+  return new ResourceMonitor({
     userDataPath: folders.userData,
     codeFolder: import.meta.dirname,
     isServer: false,
-    trace,
+    trace: services.performanceTrace,
     sources: {
       shellProcesses,
       browserTabPids: () => new Set(),
       browserTabs: () => 0,
-      agentPrograms: () => providers.processes.running,
-      activeTurns: () => turns.lifecycle.turns.all().length,
+      agentPrograms: () => services.providers.processes.running,
+      activeTurns: () => services.turns.lifecycle.turns.all().length,
       onProcessGone: (listener) => pages.onCrashed(({ reason }) => listener('renderer', reason)),
       // Only its end shows.
       onSuspend: () => () => {},
       onResume,
     },
   });
-  teardown.push('stores', 'the resource monitor', () => runCauseEffect(monitor.close()));
+};
+
+export const registerResourceMonitor = ({ services, teardown, whenStarted }: Application): void => {
+  const { resourceMonitor } = services;
+  teardown.push('stores', 'the resource monitor', () => runCauseEffect(resourceMonitor.close()));
   // Nobody takes the figures of a closed day yet.
-  whenStarted(() => monitor.start(() => {}));
+  whenStarted(() => resourceMonitor.start(() => {}));
 };

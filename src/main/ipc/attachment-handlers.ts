@@ -8,6 +8,7 @@ import { sourceText } from '@tevu/i18n/source-text';
 import type { Page } from '@tevu/shell/page';
 import { PageWindow } from '@tevu/shell/page-window';
 import { openPath } from '@tevu/shell/system-opener';
+import { isMissingFileError } from '../../backend/atomic-files.ts';
 import { writeArchive } from '../../backend/attachments/attachment-archive.ts';
 import { localFilePreview } from '../../backend/attachments/file-preview.ts';
 import { runCauseEffect } from '../../backend/effect-boundary.ts';
@@ -29,6 +30,8 @@ export interface AttachmentHandling {
 }
 type Handlers = GroupHandlers<IpcEndpoints['attachments'], Page> & GroupHandlers<IpcEndpoints['attachmentImports'], Page>;
 
+const unavailable = () => new Error(sourceText('error.attachment.unavailable'));
+
 /** Files of chats, workspaces and the shared folder: to attach, open, show and save them. */
 export const attachmentHandlers = (
   { desktop, services }: Application,
@@ -45,7 +48,7 @@ export const attachmentHandlers = (
   };
   const storedFile = (attachmentId: string) => {
     const file = mailbox.resolveAttachment(attachmentId);
-    if (file === null) throw new Error(sourceText('error.attachment.unavailable'));
+    if (file === null) throw unavailable();
     return file;
   };
   const chooseArchive = () => desk.choosePlace(`${preferences.language.translate('dialog.filesArchive')}.zip`);
@@ -91,7 +94,10 @@ export const attachmentHandlers = (
         if (place === null) return;
         const entries = attachments.map(async ({ id, name }) => {
           const { path } = storedFile(id);
-          return { name, size: (await stat(path)).size, read: () => createReadStream(path) };
+          const { size } = await stat(path).catch((failure) => {
+            throw isMissingFileError(failure) ? unavailable() : failure;
+          });
+          return { name, size, read: () => createReadStream(path) };
         });
         await writeArchive(place, await Promise.all(entries), {
           ...DISK_ATTACHMENT_LIMITS,

@@ -1,8 +1,8 @@
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
-import { SecretStorage } from '@tevu/shell/secret-storage';
+import { keyringKey } from '@tevu/shell/keyring-key';
 import { createTevuLogger } from '../../backend/logger.ts';
-import type { SecureStringStorage } from '../../backend/sealed-secrets.ts';
+import type { ComputerKeyring } from '../../backend/sealed-secrets.ts';
 
 const logger = createTevuLogger('keyring');
 
@@ -40,24 +40,16 @@ export const hasNoKeyring = (environment: NodeJS.ProcessEnv): boolean => {
 const PATIENCE_MS = 3000;
 
 /** The computer's keyring, and the promise that it has answered or takes too long to wait for. */
-export const openKeyring = (userData: string): { readonly keyring: SecureStringStorage; readonly answered: Promise<void> } => {
-  let storage: SecretStorage | null = null;
-  const open = async (): Promise<void> => {
+export const openKeyring = (userData: string): { readonly keyring: ComputerKeyring; readonly answered: Promise<void> } => {
+  let answer: { readonly key: Uint8Array | null } | null = null;
+  const ask = async (): Promise<void> => {
     const isMissing = process.platform === 'linux' && hasNoKeyring(process.env);
-    storage = await SecretStorage.open({ keyFile: join(userData, 'keyring.key'), ...(isMissing && { keyring: null }) });
+    const referenceFile = join(userData, 'keyring.key-reference');
+    answer = { key: await keyringKey({ referenceFile, ...(isMissing && { keyring: null }) }) };
   };
-  const opening = open().catch((failure) => logger.error('The keyring could not be asked.', failure));
-  const opened = (): SecretStorage => {
-    if (!storage) throw new Error('The keyring has not answered yet.');
-    return storage;
-  };
+  const asking = ask().catch((failure) => logger.error('The keyring could not be asked.', failure));
   return {
-    keyring: {
-      isReady: () => storage !== null,
-      canEncrypt: () => opened().usesKeyring,
-      encrypt: (text) => opened().encrypt(text),
-      decrypt: (sealed) => opened().decrypt(sealed),
-    },
-    answered: Promise.race([opening, delay(PATIENCE_MS, undefined, { ref: false })]),
+    keyring: { isReady: () => answer !== null, key: () => answer?.key ?? null },
+    answered: Promise.race([asking, delay(PATIENCE_MS, undefined, { ref: false })]),
   };
 };

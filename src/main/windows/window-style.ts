@@ -20,9 +20,7 @@ export class WindowStyle {
   /** From now until the window closes. */
   apply(window: PageWindow): void {
     const { appearance, interfaceSize } = this.#preferences;
-    const colour = () => {
-      if (this.backgroundColor) void window.setBackgroundColor(this.backgroundColor).catch(() => {});
-    };
+    const colour = () => void window.setBackgroundColor(this.backgroundColor).catch(() => {});
     const zoom = () => void window.setZoom(interfaceSize.zoomFactor).catch(() => {});
     if (interfaceSize.zoomFactor !== 1) zoom();
     const stops = [appearance.subscribe(colour), interfaceSize.subscribe(zoom)];

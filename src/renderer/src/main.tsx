@@ -1,5 +1,6 @@
 import { chatWindowTarget } from '@tevu/contracts/chat-window-address';
 import '@tevu/ui/base.css';
+import { installPointerFocusGuard } from '@tevu/ui/pointer-focus.ts';
 import { render } from 'solid-js/web';
 import { App } from './app.tsx';
 import { syncAppearance } from './appearance.ts';
@@ -20,4 +21,5 @@ syncAppearance(appPort(), { windowGlass: chatWindow === null });
 followSoundPreferences();
 startActionSounds();
 installUiClickReporting();
+installPointerFocusGuard();
 render(() => <App peopleEnabled chatWindow={chatWindow} />, document.body);

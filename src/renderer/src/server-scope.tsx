@@ -1,6 +1,7 @@
 import { type ParentProps, Show } from 'solid-js';
 import { AgentActionsProvider } from './features/agents/agent-actions-context.tsx';
 import { AgentEventsProvider } from './features/conversation/agent-events-context.tsx';
+import { AgentSounds } from './features/conversation/agent-sounds.ts';
 import { ConversationProvider } from './features/conversation/conversation-context.tsx';
 import { TurnsProvider } from './features/conversation/turns-context.tsx';
 import { useServers } from './features/servers/servers-context.tsx';
@@ -46,6 +47,9 @@ const ScopedProviders = nestedProviders([
 
 export const ServerScope = (props: ParentProps) => (
   <ServerScopeBoundary>
-    <ScopedProviders>{props.children}</ScopedProviders>
+    <ScopedProviders>
+      <AgentSounds />
+      {props.children}
+    </ScopedProviders>
   </ServerScopeBoundary>
 );

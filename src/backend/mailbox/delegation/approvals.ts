@@ -67,9 +67,13 @@ export class DelegationApprovals {
     if (known !== null) return known;
     const asked = yield* sync(() => (this.#isWithinBudget(handoff) ? null : this.#ask(handoff)));
     if (asked !== null) return asked;
-    const draftIds = yield* Effect.forEach(handoff.paths, (path) => rewrap(this.#ports.prepareFile(handoff.agentId, path)));
+    const draftIds: string[] = [];
+    const prepare = Effect.forEach(handoff.paths, (path) => this.#prepareFile(handoff.agentId, path, draftIds), {
+      discard: true,
+    });
     // Others may have used up the budget meanwhile.
-    return yield* sync(() => (this.#isWithinBudget(handoff) ? this.#sendNow(handoff, draftIds) : this.#ask(handoff)));
+    const sendOrAsk = sync(() => (this.#isWithinBudget(handoff) ? this.#sendNow(handoff, draftIds) : this.#ask(handoff)));
+    return yield* Effect.ensuring(Effect.andThen(rewrap(prepare), sendOrAsk), this.#discardUnsent(draftIds));
   });
 
   /** A person answers. Fails when nothing waits for an answer. */
@@ -100,16 +104,25 @@ export class DelegationApprovals {
       return;
     }
     const draftIds: string[] = [];
-    for (const path of request.paths) {
-      const draft = yield* Effect.result(this.#ports.prepareFile(request.agentId, path));
-      if (Result.isFailure(draft)) {
-        yield* sync(() => this.#finish(request, 'failed', { failureReason: 'file', failureName: basename(path) }));
-        return;
+    const send = Effect.gen({ self: this }, function* () {
+      for (const path of request.paths) {
+        const prepared = yield* Effect.result(this.#prepareFile(request.agentId, path, draftIds));
+        if (Result.isSuccess(prepared)) continue;
+        return yield* sync(() => this.#finish(request, 'failed', { failureReason: 'file', failureName: basename(path) }));
       }
-      draftIds.push(draft.success);
-    }
-    yield* sync(() => this.#sendAllowed(request, draftIds));
+      yield* sync(() => this.#sendAllowed(request, draftIds));
+    });
+    yield* Effect.ensuring(send, this.#discardUnsent(draftIds));
   });
+
+  readonly #prepareFile = (agentId: string, path: string, draftIds: string[]) =>
+    Effect.map(this.#ports.prepareFile(agentId, path), (draftId) => void draftIds.push(draftId));
+
+  /** The files of a sent message are no drafts any more, so only those stay behind that nobody needs. */
+  readonly #discardUnsent = (draftIds: readonly string[]) =>
+    Effect.suspend(() =>
+      Effect.forEach(draftIds, (draftId) => Effect.ignore(this.#ports.mailbox.discardDraft(draftId)), { discard: true }),
+    );
 
   #resultFor(idempotencyKey: string): HandoffResult | null {
     const { mailbox } = this.#ports;

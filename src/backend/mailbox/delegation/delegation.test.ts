@@ -1,5 +1,5 @@
 import { Effect } from 'effect';
-import { describe, expect, test, vi } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { runCauseEffect } from '../../effect-boundary.ts';
 import { type TemporaryMailbox, temporaryMailbox } from '../temporary-mailbox.ts';
 import { type ApprovalPorts, AUTOMATIC_HANDOFFS, DelegationApprovals } from './approvals.ts';
@@ -76,8 +76,10 @@ describe('work that agents hand on', () => {
   test('goes out by itself within the budget; beyond it a person decides, once for each message', async () => {
     const box = await temporaryMailbox();
     const { mailbox, say } = box;
-    const onSent = vi.fn();
-    const approvals = approvalsOver(box, { onSent });
+    const kept = await box.attach('kept.txt');
+    const prepareFile: ApprovalPorts['prepareFile'] = (_agentId, path) =>
+      path === '/kept.txt' ? Effect.succeed(kept.id) : Effect.fail({ cause: new Error(`${path} is missing.`) });
+    const approvals = approvalsOver(box, { prepareFile });
     const send = (...of: Parameters<typeof handoff>) => runCauseEffect(approvals.send(handoff(...of)));
     say('lead', 'Ask everyone');
     startTurn(box, 'lead', 'turn');
@@ -88,7 +90,7 @@ describe('work that agents hand on', () => {
     const asked = [
       await send('turn', ['ben']),
       await send('turn', ['cleo']),
-      await send('turn', ['dan'], { paths: ['/gone.txt'] }),
+      await send('turn', ['dan'], { paths: ['/kept.txt', '/gone.txt'] }),
     ];
     expect(await send('turn', ['ben'])).toEqual(asked[0]);
     const [ben = '', cleo = '', dan = ''] = mailbox.delegationBudgetRequests().map(({ requestId }) => requestId);
@@ -109,6 +111,10 @@ describe('work that agents hand on', () => {
       expect.stringContaining('CLEO was not allowed'),
       expect.stringContaining('gone.txt could not be attached'),
     ]);
+    // Its own chat has the cards.
+    const shown = mailbox.conversationMessages('lead').map(({ text }) => text);
+    expect(shown.filter((text) => heard.some((message) => message.text === text))).toEqual([]);
+    expect(kept.exists()).toBe(false);
   });
 
   test('is sent after a restart when the application ended while it was being sent', async () => {

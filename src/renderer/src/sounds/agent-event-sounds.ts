@@ -1,6 +1,6 @@
 import type { AgentEvent } from '@tevu/contracts/agent-events';
 import { playEventSound } from './event-sounds.ts';
-import type { SoundEvent } from './sound-preferences.ts';
+import { type SoundEvent, soundPreferences } from './sound-preferences.ts';
 
 export interface AgentEventSoundsOptions {
   /** False for an agent whose notifications are muted. */
@@ -10,13 +10,16 @@ export interface AgentEventSoundsOptions {
 }
 
 const SAME_MOMENT_MS = 400;
+/** Ticks follow each other faster than that. */
+const SAME_TICK_MS = 100;
 /** Every window hears of the event, and one of them is enough. */
 const playInOneWindow = (event: SoundEvent): void => {
+  if (!soundPreferences().events[event].enabled) return;
   navigator.locks
-    .request('tevu:agent-event-sound', { ifAvailable: true }, async (lock) => {
+    .request(`tevu:agent-event-sound:${event}`, { ifAvailable: true }, async (lock) => {
       if (!lock) return;
       playEventSound(event);
-      await new Promise((resolve) => setTimeout(resolve, SAME_MOMENT_MS));
+      await new Promise((resolve) => setTimeout(resolve, event === 'typing' ? SAME_TICK_MS : SAME_MOMENT_MS));
     })
     .catch(() => {});
 };
@@ -54,8 +57,8 @@ export const createAgentEventSounds = ({ notifies, windowInFront, play = playInO
       case 'usage-limit-reached':
         return [event.agentId, 'notification'];
       case 'turn-completed': {
-        const isOwn = event.origin !== 'routine' && event.origin !== 'agent';
-        return isOwn && event.status === 'failed' ? [event.agentId, inFront('error')] : null;
+        if (event.origin === 'routine' || event.origin === 'agent' || event.status === 'interrupted') return null;
+        return [event.agentId, event.status === 'failed' ? inFront('error') : 'taskDone'];
       }
       default:
         return null;

@@ -71,7 +71,7 @@ test.each([
   expect(events.typing.sound).toBe('tick');
 });
 
-test('a question sounds once, and a failure only when it was the person’s own', () => {
+test('a question sounds once, and the end of a turn only when it was the person’s own', () => {
   const heard: string[] = [];
   let inFront = true;
   const hear = createAgentEventSounds({
@@ -86,9 +86,12 @@ test('a question sounds once, and a failure only when it was the person’s own'
   hear({ ...prompt, agentId: 'muted' });
   hear({ ...failure, origin: 'routine' });
   hear({ ...failure, origin: 'user' });
+  hear({ ...failure, origin: 'agent', status: 'completed' });
+  hear({ ...failure, origin: 'user', status: 'completed' });
+  hear({ ...failure, origin: 'user', status: 'interrupted' });
   inFront = false;
   hear({ ...prompt, requestId: 2 });
-  expect(heard).toEqual(['approval', 'error', 'notification']);
+  expect(heard).toEqual(['approval', 'error', 'taskDone', 'notification']);
 });
 
 test('a sound reaches the audio device, or nothing happens', () => {

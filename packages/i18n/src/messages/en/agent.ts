@@ -28,6 +28,7 @@ export default defineMessages('agent', {
   'agent.programs.signIn': 'Sign in to {name}',
   'agent.programs.signInLead': 'Run this in a terminal, then come back.',
   'agent.prompt.back': 'Back',
+  'agent.prompt.blank': 'Say first what the agent should do.',
   'agent.prompt.draft': 'Draft the agent',
   'agent.prompt.drafting': 'Drafting the agent…',
   'agent.prompt.editedMark': 'Changed by you',

@@ -94,6 +94,24 @@ export const createMessageList = <Row extends object>({ rows, rowKey, endsHere =
     return stretchOf(Math.max(wanted.first, top - ROWS_AHEAD), Math.min(wanted.end, bottom + ROWS_AHEAD), allHeights());
   };
 
+  const isInSight = (): boolean => {
+    const [first, last] = [drawnRows()[0], drawnRows().at(-1)].map((row) => row && elements.get(rowKey(row)));
+    if (!view || !first || !last) return false;
+    const { top, bottom } = view.getBoundingClientRect();
+    return first.getBoundingClientRect().top < bottom && last.getBoundingClientRect().bottom > top;
+  };
+  /**
+   * The browser keeps what it sees in its place. A reader who is faster than the rows are drawn sees none: then it would hold on to
+   * the beginning of the chat, and whatever takes its size there would carry the reader away. Call it before a change, and what it
+   * answers after it.
+   */
+  const keepFastReader = (): (() => void) => {
+    const top = view && !isInSight() ? view.scrollTop : null;
+    return () => {
+      if (view && top !== null && view.scrollTop !== top) view.scrollTop = top;
+    };
+  };
+
   let frame = 0;
   /**
    * In a frame, and never before it: while the wheel turns, the browser moves the view by itself. A page that was laid out anew
@@ -114,7 +132,9 @@ export const createMessageList = <Row extends object>({ rows, rowKey, endsHere =
     for (const [key, row] of elements) if (!heights.has(key)) heights.set(key, row.getBoundingClientRect().height);
     const wanted = stretchInView(BEYOND);
     const next = nextStretch(wanted);
+    const keep = keepFastReader();
     draw(next);
+    keep();
     if (next.first > wanted.first || next.end < wanted.end) updateSoon();
     setNearEnd(distance <= NEAR_END);
     setWantsOlder(toStart < MORE_WANTED);
@@ -145,8 +165,10 @@ export const createMessageList = <Row extends object>({ rows, rowKey, endsHere =
     else if (isFollowing() && view.scrollTop !== 0) view.scrollTop = 0;
   };
 
+  let keepAfterChange = (): void => {};
   createComputed(
     on(rows, (list) => {
+      keepAfterChange = keepFastReader();
       // Who reads back keeps the rows before his eyes.
       const isDrawn = new Set(isFollowing() ? [] : drawnRows());
       const first = list.findIndex((row) => isDrawn.has(row));
@@ -154,7 +176,12 @@ export const createMessageList = <Row extends object>({ rows, rowKey, endsHere =
       draw(first === -1 ? stretchInView(0) : stretchOf(first, last + 1, allHeights()));
     }),
   );
-  createEffect(on(rows, updateSoon));
+  createEffect(
+    on(rows, () => {
+      keepAfterChange();
+      updateSoon();
+    }),
+  );
 
   const followReader = (): void => {
     if (!view) return;

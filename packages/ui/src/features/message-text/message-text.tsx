@@ -1,7 +1,7 @@
 import type { AttachmentSummary } from '@tevu/contracts/ipc-attachments';
 import { createMemo, For, Show } from 'solid-js';
-import { BlockNodes } from './drawing/block-nodes.tsx';
 import type { Drawing } from './drawing/drawing.ts';
+import { LONG_TEXT_BLOCKS, MessageBlocks } from './drawing/message-blocks.tsx';
 import { MessageLink } from './drawing/message-link.tsx';
 import { createSteady } from './drawing/steady.ts';
 import { messageFileDirectory, sameFile } from './files/local-files.ts';
@@ -29,8 +29,6 @@ export interface MessageTextProps {
 }
 
 const EXCERPT_BLOCK_LIMIT = 4;
-/** A longer answer is laid out in parts. */
-const longAnswerBlocks = 60;
 /** One and the same, so that a text without references is not looked through again. */
 const none: readonly never[] = [];
 
@@ -55,10 +53,10 @@ export const MessageText = (props: MessageTextProps) => {
     <div
       class="tevu-message-text"
       data-streaming={props.streaming ? '' : undefined}
-      data-long={parsed().blocks.length > longAnswerBlocks ? '' : undefined}
+      data-long={parsed().blocks.length > LONG_TEXT_BLOCKS ? '' : undefined}
     >
       <Show when={drawing()} keyed>
-        {(on) => <BlockNodes nodes={props.excerpt ? parsed().blocks.slice(0, EXCERPT_BLOCK_LIMIT) : parsed().blocks} on={on} />}
+        {(on) => <MessageBlocks nodes={props.excerpt ? parsed().blocks.slice(0, EXCERPT_BLOCK_LIMIT) : parsed().blocks} on={on} />}
       </Show>
       <Show when={!props.excerpt && props.citations?.length}>
         <ol class="tevu-message-sources">

@@ -2,9 +2,7 @@ import type { AgentEvent, AgentEventOf } from '@tevu/contracts/agent-events';
 import { batch, createEffect, on, onCleanup } from 'solid-js';
 import { conversationPort } from '../../ports.ts';
 import { createSimpleContext } from '../../simple-context.tsx';
-import { createAgentEventSounds } from '../../sounds/agent-event-sounds.ts';
 import { useServers } from '../servers/servers-context.tsx';
-import { usePlatform } from '../settings/platform-context.tsx';
 
 type Type = AgentEvent['type'];
 type Listener = (event: AgentEvent) => void;
@@ -37,14 +35,6 @@ const agentEvents = createSimpleContext({
     onCleanup(
       conversationPort().agent.onScopedEvent(({ serverId: from, event }) => {
         if (from === serverId) batch(() => tell(event));
-      }),
-    );
-
-    follow(
-      'any',
-      createAgentEventSounds({
-        notifies: () => activeServer()?.notificationsMuted !== true,
-        windowInFront: usePlatform().appFocused,
       }),
     );
 

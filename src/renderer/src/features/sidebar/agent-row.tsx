@@ -1,5 +1,10 @@
 import { SidebarWaitIcon } from '@tevu/ui/features/agent-state/agent-indicator.tsx';
-import { type SidebarAgentState, sidebarAgentStateLabel, sidebarMessageTime } from '@tevu/ui/features/agent-state/agent-state.ts';
+import {
+  localizedWaitDetail,
+  type SidebarAgentState,
+  sidebarAgentStateLabel,
+  sidebarMessageTime,
+} from '@tevu/ui/features/agent-state/agent-state.ts';
 import { AgentStateAvatar } from '@tevu/ui/features/agent-state/agent-state-avatar.tsx';
 import { BellOffIcon, EllipsisIcon } from '@tevu/ui/icon.tsx';
 import { addLabelTooltip } from '@tevu/ui/label-tooltip.tsx';
@@ -64,7 +69,7 @@ const ChatLine = (props: { readonly agent: AgentProfile; readonly state: Sidebar
         {(wait) => (
           <>
             <SidebarWaitIcon reason={wait().reason} />
-            <span class="sidebar-cut">{wait().detail ? text.sourceText(wait().detail!) : label()}</span>
+            <span class="sidebar-cut">{wait().detail ? localizedWaitDetail(wait().detail!, text.sourceText) : label()}</span>
           </>
         )}
       </Match>

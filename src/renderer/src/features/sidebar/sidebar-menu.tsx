@@ -187,13 +187,14 @@ const ListMenu = () => {
 export const SidebarContextMenu = (props: AskProps & { readonly item: string }) => {
   const { t } = useText();
   const { agentOf } = useAgents();
-  const { sectionLabel, visibleSectionIds } = useSidebarNav();
+  const { sectionLabel, visibleSectionIds, keepFocus } = useSidebarNav();
   const label = (): string => {
     const name = agentOf(props.item)?.name ?? (visibleSectionIds().includes(props.item) ? sectionLabel(props.item) : null);
     return name === null ? t('sidebar.menu.label') : t('sidebar.agentMenu.label', { name });
   };
   return (
-    <ContextMenu.Content aria-label={label()}>
+    // The row may have gone meanwhile, or stand elsewhere.
+    <ContextMenu.Content aria-label={label()} onCloseAutoFocus={() => queueMicrotask(keepFocus)}>
       <Switch fallback={<ListMenu />}>
         <Match when={agentOf(props.item)} keyed>
           {(agent) => <SidebarAgentContextMenu agent={agent} ask={props.ask} />}

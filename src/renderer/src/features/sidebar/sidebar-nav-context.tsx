@@ -135,15 +135,16 @@ const createSidebarNav = () => {
       const ids = new Set(agentList().map(({ id }) => id));
       const isSettled = agentListSettled();
       const added = [...ids].filter((id) => !before.ids.has(id));
-      if (isSettled && before.isSettled && added.length === 1) {
-        setNewAgentId(added[0]!);
-        const timer = setTimeout(() => setNewAgentId(null), HIGHLIGHT_MS);
-        onCleanup(() => clearTimeout(timer));
-      }
+      if (isSettled && before.isSettled && added.length === 1) setNewAgentId(added[0]!);
       return { ids, isSettled };
     },
     { ids: new Set<string>(), isSettled: false },
   );
+  createEffect(() => {
+    if (newAgentId() === null) return;
+    const timer = setTimeout(() => setNewAgentId(null), HIGHLIGHT_MS);
+    onCleanup(() => clearTimeout(timer));
+  });
 
   const moves = createChatMoves({
     sidebar,

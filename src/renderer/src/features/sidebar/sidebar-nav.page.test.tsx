@@ -164,6 +164,10 @@ it('offers the whole list to the keyboard', async () => {
     { type: 'move-agent', agentId: 'w', sectionId: 'one', beforeAgentId: null },
     { type: 'move', sectionId: 'one', direction: 'down', steps: 1 },
   ]);
+  row('y').focus();
+  computer.tell({ type: 'agents-changed', agents: ['x', 'z', 'w'].map((id) => agent(id)) });
+  await vi.waitFor(() => expect(focused()).toBe('z'));
+  row('one').focus();
   await userEvent.keyboard('{ArrowLeft}{ArrowDown}');
   expect([row('one').ariaExpanded, focused()]).toEqual(['false', 'unassigned']);
   await userEvent.keyboard('{ArrowDown}{Shift>}{F10}{/Shift}');

@@ -66,16 +66,19 @@ const createListKeys = () => {
   };
 };
 
-/** The focus stays on its row when that is drawn anew elsewhere, and the open chat comes into view. */
+/** The focus stays on its row when that is drawn anew elsewhere, or in its place, and the open chat comes into view. */
 const followRows = () => {
   const list = useSidebarNav();
   const { activeAgentId } = useAgents();
   let hasFocus = false;
   createEffect(
-    on(list.itemKeys, () => {
+    on(list.itemKeys, (keys, before = []) => {
       const key = list.focusedKey();
       if (!hasFocus || key === null || document.activeElement !== document.body) return;
-      list.elementOf(key)?.focus({ preventScroll: true });
+      // What came after a row that is gone stands in its place now.
+      const place = Math.min(before.indexOf(key), keys.length - 1);
+      const next = keys.includes(key) ? key : keys[place];
+      if (next !== undefined) list.elementOf(next)?.focus({ preventScroll: true });
     }),
   );
   const openItem = createMemo(() => list.itemKeys().find((key) => key === activeAgentId()));

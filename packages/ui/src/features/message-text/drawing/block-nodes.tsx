@@ -46,9 +46,14 @@ const List: Draw<'list'> = (props) => (
   <Dynamic
     component={props.node.start === null ? 'ul' : 'ol'}
     start={props.node.start !== null && props.node.start !== 1 ? props.node.start : undefined}
-    style={{
-      '--digits': props.node.start === null ? undefined : `${String(props.node.start + props.node.items.length - 1).length}`,
-    }}
+    style={
+      props.node.start === null
+        ? undefined
+        : {
+            '--first': props.node.start === 1 ? undefined : `${props.node.start - 1}`,
+            '--digits': `${String(props.node.start + props.node.items.length - 1).length}`,
+          }
+    }
   >
     <Index each={props.node.items}>{(item) => <ListItem item={item()} on={props.on} />}</Index>
   </Dynamic>
@@ -111,10 +116,10 @@ const drawings: { readonly [Type in BlockNode['type']]: Draw<Type> } = {
   rule: () => <hr />,
 };
 
+export const Block = (props: { node: BlockNode; on: Drawing }) => (
+  <Dynamic component={drawings[props.node.type] as Component<{ node: BlockNode; on: Drawing }>} node={props.node} on={props.on} />
+);
+
 export const BlockNodes = (props: { nodes: readonly BlockNode[]; on: Drawing }) => (
-  <Index each={props.nodes}>
-    {(node) => (
-      <Dynamic component={drawings[node().type] as Component<{ node: BlockNode; on: Drawing }>} node={node()} on={props.on} />
-    )}
-  </Index>
+  <Index each={props.nodes}>{(node) => <Block node={node()} on={props.on} />}</Index>
 );

@@ -151,3 +151,6 @@ export const lexBlocks = (text: string, isGrowing: boolean): TokensList => {
     return asWritten(text);
   }
 };
+
+/** The first text takes many times as long as any other, because its patterns are built for it. Nobody should wait for that. */
+requestIdleCallback(() => lexBlocks('# *a*\n\n- **b** `c` [d](e)\n\n> f\n\n| g |\n|--|\n| $h$ |\n\n```\ni\n```\n', true));

@@ -5,6 +5,9 @@ const stepMs = 50;
 const catchUpMs = 400;
 /** A step takes at most this part of the time, so a long answer leaves room for everything else. */
 const mostShare = 0.25;
+/** What a step should take at most, and the characters that it may always show. */
+const stepBudget = 10;
+const leastRoom = 200;
 
 export interface Revealed {
   readonly text: string;
@@ -22,6 +25,8 @@ export const createStreamingReveal = (text: Accessor<string>, streaming: Accesso
   let timer: number | undefined;
   let lastStep = 0;
   let nextStep = 0;
+  /** How fast this computer draws this answer, in characters a millisecond. */
+  let pace = leastRoom / stepBudget;
 
   const show = (next: RevealState): void => {
     state = next;
@@ -32,12 +37,26 @@ export const createStreamingReveal = (text: Accessor<string>, streaming: Accesso
     const start = performance.now();
     // Timers of a hidden window come late: then a step is as long as it took.
     const passed = Math.max(stepMs, Math.min(start - lastStep, catchUpMs));
-    const next = nextStreamingReveal({ ...state, target: text(), stepMs: passed, catchUpMs, streaming: streaming() });
-    const isSame = next.length === state.length && streaming();
+    const before = state.length;
+    const end = before + Math.max(leastRoom, Math.floor(pace * stepBudget));
+    const isTooMuch = end < text().length;
+    const target = isTooMuch ? text().slice(0, end) : text();
+    // Whoever lags behind that far shows all that there is room for.
+    const catchUp = isTooMuch ? passed : catchUpMs;
+    const next = nextStreamingReveal({
+      ...state,
+      target,
+      stepMs: passed,
+      catchUpMs: catchUp,
+      streaming: isTooMuch || streaming(),
+    });
+    const isSame = next.length === before && streaming();
     state = next;
     if (!isSame) show(next);
+    const cost = performance.now() - start;
+    if (next.length - before >= leastRoom / 2) pace = (pace + (next.length - before) / Math.max(cost, 0.1)) / 2;
     lastStep = start;
-    nextStep = start + Math.max(stepMs, (performance.now() - start) / mostShare);
+    nextStep = start + Math.max(isTooMuch ? 0 : stepMs, cost / mostShare);
     timer = undefined;
     // A word whose end is still to come waits for the agent, not for the clock.
     if (revealed().isGrowing && !isSame && state.length < text().length) schedule();

@@ -29,8 +29,13 @@ export const AgentPromptStep = (props: AgentPromptStepProps) => {
   onMount(() => words.focus());
 
   const isBlank = () => props.making.prompt().trim() === '';
+  /** Why no agent can be drafted yet. */
+  const blockedReason = (): string | undefined => {
+    if (!props.making.runtime()) return t('provider.status.checking');
+    return isBlank() ? t('agent.prompt.blank') : undefined;
+  };
   const start = (): void => {
-    if (!isBlank() && props.making.runtime()) void props.making.draftFromPrompt();
+    if (blockedReason() === undefined) void props.making.draftFromPrompt();
   };
   return (
     <form
@@ -90,7 +95,7 @@ export const AgentPromptStep = (props: AgentPromptStepProps) => {
         {props.modelPicker}
       </div>
       <div class="agent-setup-actions">
-        <Button type="submit" disabled={isBlank() || props.making.runtime() === null}>
+        <Button type="submit" disabled={blockedReason() !== undefined} title={blockedReason()}>
           <SparkleIcon />
           {t('agent.prompt.draft')}
         </Button>

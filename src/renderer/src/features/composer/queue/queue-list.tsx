@@ -8,7 +8,7 @@ import { ClockIcon, CornerDownRightIcon, ListEndIcon, PencilIcon, TrashIcon } fr
 import { IconButton } from '@tevu/ui/icon-button.tsx';
 import { motionDuration, motionEasing, prefersReducedMotion } from '@tevu/ui/motion.ts';
 import { useText } from '@tevu/ui/text.tsx';
-import { createEffect, createMemo, createSignal, For, type JSX, on, Show } from 'solid-js';
+import { createEffect, createMemo, createSignal, For, type JSX, on, onCleanup, Show } from 'solid-js';
 import './queue-list.css';
 import { createRowDrag, movedTo } from './row-drag.ts';
 import { messagePreview } from './shown-deliveries.ts';
@@ -32,6 +32,8 @@ export interface QueueListProps {
   readonly onCancel: (id: string) => void;
   /** All rows that can move, in their new order. */
   readonly onReorder: (ids: readonly string[]) => void;
+  /** The focus was in the last row that had controls. */
+  readonly onFocusLeft?: () => void;
 }
 
 const FALLBACKS: Readonly<Record<SteerFallback, MessageKey>> = {
@@ -70,13 +72,9 @@ export const QueueList = (props: QueueListProps) => {
   const isWaiting = ({ id, status }: QueueDelivery): boolean => status === 'queued' && !isComing(id);
   /** Shown until the host says the same. */
   const [wished, setWished] = createSignal<readonly string[] | null>(null);
-  createEffect(
-    on(
-      () => props.deliveries.map(({ id }) => id).join(' '),
-      () => setWished(null),
-      { defer: true },
-    ),
-  );
+  // Other news of the messages changes nothing about their order.
+  const toldOrder = createMemo(() => props.deliveries.map(({ id }) => id).join(' '));
+  createEffect(on(toldOrder, () => setWished(null), { defer: true }));
   const deliveries = createMemo((): readonly QueueDelivery[] => {
     const order = wished();
     const place = ({ id }: QueueDelivery): number => (order && isWaitingId(id) ? order.indexOf(id) : Number.POSITIVE_INFINITY);
@@ -104,9 +102,24 @@ export const QueueList = (props: QueueListProps) => {
     props.onReorder(next);
   };
   const moveBy = (id: string, step: number): void => {
+    // What is held keeps its place until the server is back.
+    if (ids().some((held) => props.isHeld?.(held))) return;
     const order = movable();
     const over = order[order.indexOf(id) + step];
     if (over !== undefined) reorder(movedTo(order, id, over), id);
+  };
+  /** Controls that leave with the focus in them hand it on. */
+  const handFocusOn = (actions: HTMLElement): void => {
+    onCleanup(() => {
+      if (!actions.contains(document.activeElement)) return;
+      const row = actions.closest('li');
+      const neighbour = row?.nextElementSibling ?? row?.previousElementSibling;
+      queueMicrotask(() => {
+        const control = neighbour?.isConnected && neighbour.querySelector<HTMLElement>('button:last-of-type');
+        if (control) control.focus();
+        else props.onFocusLeft?.();
+      });
+    });
   };
   const drag = createRowDrag({ list: () => list, ids: movable, onDrop: (id, over) => reorder(movedTo(movable(), id, over), id) });
 
@@ -158,7 +171,7 @@ export const QueueList = (props: QueueListProps) => {
           <span class="agent-queue-note">{t('queue.item.steering')}</span>
         </Show>
         <Show when={isWaiting(delivery())}>
-          <span class="agent-queue-actions">
+          <span class="agent-queue-actions" ref={handFocusOn}>
             <Show when={props.onSteer && props.canSteer && isActionable()}>
               <Button
                 variant="ghost"

@@ -77,6 +77,10 @@ export const QueuePanel = (props: { target: ChatTarget }) => {
         onEdit={(delivery) => composers.editQueuedMessage(props.target, delivery)}
         onCancel={(id) => void cancel(id)}
         onReorder={(ids) => void turns.reorderQueue(agentId(), wholeOrder(queue()?.deliveries ?? [], ids))}
+        onFocusLeft={() => {
+          const composer = composers.open.of(props.target);
+          if (composer) composers.open.offerFocus(composer);
+        }}
       />
     </Show>
   );

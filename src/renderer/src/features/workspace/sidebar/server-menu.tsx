@@ -27,7 +27,9 @@ export const ServerMenu = () => {
           <ServerMark />
         </Show>
         <Show when={activeServer()}>{(server) => <span>{serverDisplayName(server(), text)}</span>}</Show>
-        <ChevronsUpDownIcon size="sm" />
+        <Show when={servers().length > 1}>
+          <ChevronsUpDownIcon size="sm" />
+        </Show>
       </DropdownMenu.Trigger>
       <DropdownMenu.Content>
         <DropdownMenu.RadioGroup

@@ -1,22 +1,23 @@
 import { onCleanup } from 'solid-js';
 
-/** Pictures begin to load right before they scroll into view. */
+/** What is watched begins right before it scrolls into view. */
 const margin = '200px';
 
-interface Watch {
+export interface ScreenWatch {
   readonly onNear: () => void;
-  readonly onGone: () => void;
+  readonly onGone?: () => void;
 }
+export type WatchNearScreen = (element: Element, watch: ScreenWatch) => void;
 
 /** Tells when elements come near the visible part of the page. One observer serves all that it is given. */
-export const createNearScreenWatch = (): ((element: Element, watch: Watch) => void) => {
-  const watched = new Map<Element, Watch>();
+export const createNearScreenWatch = (): WatchNearScreen => {
+  const watched = new Map<Element, ScreenWatch>();
   const observer = new IntersectionObserver(
     (entries) => {
       for (const { target, isIntersecting } of entries) {
         const watch = watched.get(target);
         if (isIntersecting) watch?.onNear();
-        else watch?.onGone();
+        else watch?.onGone?.();
       }
     },
     { rootMargin: margin },

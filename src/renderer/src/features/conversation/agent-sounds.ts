@@ -1,0 +1,15 @@
+import { createAgentEventSounds } from '../../sounds/agent-event-sounds.ts';
+import { useServers } from '../servers/servers-context.tsx';
+import { usePlatform } from '../settings/platform-context.tsx';
+import { useAgents } from '../workspace/agents-context.tsx';
+import { useAgentEvents } from './agent-events-context.tsx';
+
+/** What the agents of the shown space do is heard, but for those that the person muted, and none of a muted server. */
+export const AgentSounds = (): null => {
+  const { activeServer } = useServers();
+  const { agentOf } = useAgents();
+  const notifies = (agentId: string): boolean =>
+    activeServer()?.notificationsMuted !== true && agentOf(agentId)?.notifications !== false;
+  useAgentEvents().onAnyAgentEvent(createAgentEventSounds({ notifies, windowInFront: usePlatform().appFocused }));
+  return null;
+};
