@@ -10,6 +10,8 @@ interface InputItem {
   readonly type: string;
   readonly role?: string;
   readonly content?: readonly { readonly text?: string }[];
+  /** What a tool answered. */
+  readonly output?: unknown;
 }
 export interface ModelRequest {
   readonly model: string;
@@ -17,7 +19,10 @@ export interface ModelRequest {
 }
 
 const textOf = (item: InputItem | undefined): string => (item?.content ?? []).map(({ text = '' }) => text).join('\n');
-const isToolResult = ({ type }: InputItem): boolean => type.endsWith('_call_output');
+/** A tool that takes long answers that it still runs. Null for any other answer. */
+const runningCell = (item: InputItem | undefined): string | null =>
+  /"Script running with cell ID (\w+)/.exec(JSON.stringify(item?.output ?? ''))?.[1] ?? null;
+const isToolResult = (item: InputItem): boolean => item.type.endsWith('_call_output') && runningCell(item) === null;
 /** A model answers once for every tool that it uses, so a step that uses one ends the answer. */
 const usesTool = (step: TurnStep): boolean => 'run' in step || 'call' in step;
 
@@ -81,7 +86,8 @@ requires_openai_auth = true
     if (!request.url?.endsWith('/responses')) return void response.writeHead(404).end('{}');
     const asked = (await json(request)) as ModelRequest;
     this.requests.push(asked);
-    const steps = dueSteps(this.turns, asked.input);
+    const cell = runningCell(asked.input.at(-1));
+    const steps = cell === null ? dueSteps(this.turns, asked.input) : [{ wait: cell }];
     const failure = steps.find((step) => 'fail' in step);
     if (failure) return void response.writeHead(400).end(JSON.stringify({ error: { message: failure.fail } }));
 
@@ -104,7 +110,10 @@ requires_openai_auth = true
   }
 }
 
-const sendStep = async (step: TurnStep, send: (type: string, data: object) => void): Promise<void> => {
+const sendStep = async (
+  step: TurnStep | { readonly wait: string },
+  send: (type: string, data: object) => void,
+): Promise<void> => {
   const finish = (item: object) => send('response.output_item.done', { output_index: 0, item });
   const call = (name: string, input: object) =>
     finish({ type: 'function_call', id: `fc_${randomUUID()}`, call_id: randomUUID(), name, arguments: JSON.stringify(input) });
@@ -122,7 +131,8 @@ const sendStep = async (step: TurnStep, send: (type: string, data: object) => vo
   } else if ('run' in step) {
     const permission = step.because && { sandbox_permissions: 'require_escalated', justification: step.because };
     call('exec_command', { cmd: step.run, ...permission });
-  } else if ('call' in step) {
+  } else if ('wait' in step) call('wait', { cell_id: step.wait, yield_time_ms: 30_000 });
+  else if ('call' in step) {
     // Tools of the application stand in the reach of a script, which is itself a tool.
     const input = `text(await tools.tevu__${step.call}(${JSON.stringify(step.with ?? {})}))`;
     finish({ type: 'custom_tool_call', id: `ctc_${randomUUID()}`, call_id: randomUUID(), name: 'exec', input });

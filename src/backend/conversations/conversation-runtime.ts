@@ -15,7 +15,7 @@ import { byId, LiveConversation } from './live-conversation.ts';
 import { ProviderThreads } from './provider-threads.ts';
 import type { EventDetail } from './thread-events.ts';
 
-const logger = createTevuLogger('conversation');
+const logger = createTevuLogger('conversations');
 
 const FOREIGN_THREAD = 'Execution thread belongs to another agent.';
 const LOADED_MESSAGES = 100;

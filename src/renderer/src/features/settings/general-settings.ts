@@ -46,7 +46,7 @@ const inPages = <Value>(key: string, rule: Rule<Value>, initial: Value): Keeper<
 
 const keepers: { readonly [Key in keyof GeneralSettings]: Keeper<GeneralSettings[Key]> } = {
   sendShortcut: inPages('tevu:send-shortcut', oneOf(SEND_SHORTCUT_MODES), 'enter'),
-  showAgentSteps: inPages('tevu:show-agent-steps', boolean, true),
+  showAgentSteps: inPages('tevu:show-agent-steps', boolean, false),
   agentDefaults: {
     initial: DEFAULT_AGENT_DEFAULTS,
     read: () => appPort().getAgentDefaults(),

@@ -141,11 +141,13 @@ export const SidebarAgentRow = (props: ChatRowProps) => {
         </span>
       </button>
       {/* The name of the button tells all of this */}
-      <span class="agent-row-line" data-state={state()?.kind} aria-hidden="true">
-        <ChatLine agent={agent} state={state()} />
-      </span>
-      <span class="agent-row-end" aria-hidden="true">
-        <time dateTime={answeredAt() ?? undefined}>{sidebarMessageTime(answeredAt(), format, today())}</time>
+      <time class="agent-row-time" dateTime={answeredAt() ?? undefined} aria-hidden="true">
+        {sidebarMessageTime(answeredAt(), format, today())}
+      </time>
+      <span class="agent-row-below" aria-hidden="true">
+        <span class="agent-row-line" data-state={state()?.kind}>
+          <ChatLine agent={agent} state={state()} />
+        </span>
         <span class="agent-row-signs">
           <Show when={!agent.notifications}>
             <BellOffIcon size="xs" />

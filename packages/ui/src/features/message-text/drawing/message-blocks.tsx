@@ -16,7 +16,7 @@ const Later = (props: ParentProps<{ watch: WatchNearScreen }>): JSX.Element => {
   const draw = () => void setDrawn(true);
   onCleanup(withinFrame(draw));
   return (
-    <Show when={isDrawn()} fallback={<div ref={(place) => props.watch(place, { onNear: draw })} />}>
+    <Show when={isDrawn()} fallback={<div class="tevu-message-later" ref={(place) => props.watch(place, { onNear: draw })} />}>
       {props.children}
     </Show>
   );

@@ -48,6 +48,7 @@ describe('keys beside tokens', () => {
     ['types behind a token', `${ann}|`, 'Hi', `${ann}Hi|`],
     ['types between two tokens', `${ann}|${quote}`, 'x', `${ann}x|${quote}`],
     ['takes a whole token back', `Ask ${ann}|!`, '{Backspace}', 'Ask |!'],
+    ['leaves the line break before a token', `Ask\n${ann}|`, '{Backspace}', 'Ask\n|'],
     ['deletes a whole token forwards', `Ask |${ann}!`, '{Delete}', 'Ask |!'],
     ['deletes a token with the word key', `Ask ${ann}|`, '{Control>}{Backspace}{/Control}', 'Ask |'],
     ['replaces a selection that ends in a token', `A|sk ${ann}|!`, 'x', 'Ax|!'],

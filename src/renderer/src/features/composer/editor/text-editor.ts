@@ -161,10 +161,24 @@ export class TextEditor {
     else this.undo();
   }
 
+  /** The token that a key deletes. Left to itself, the browser takes a line break before the token too. */
+  #tokenForKey(inputType: string): InlineMarker | undefined {
+    const { start, end } = this.range;
+    const [, direction] = /^delete(?:Content|Word)(Backward|Forward)$/.exec(inputType) ?? [];
+    if (direction === undefined || start !== end) return undefined;
+    return inlineMarkers(this.#text).find((token) => (direction === 'Forward' ? token.start : token.end) === start);
+  }
+
   #beforeInput(event: InputEvent): void {
     const { inputType } = event;
     const { range } = this;
     if (event.isComposing || this.isComposing || inputType === 'insertCompositionText') return;
+    const token = this.#tokenForKey(inputType);
+    if (token) {
+      event.preventDefault();
+      this.edit({ start: token.start, end: token.end, text: '' });
+      return;
+    }
     const [target] = event.getTargetRanges();
     const start = target ? this.#content.offsetOf(target.startContainer, target.startOffset, 'start') : range.start;
     const end = target ? this.#content.offsetOf(target.endContainer, target.endOffset) : range.end;

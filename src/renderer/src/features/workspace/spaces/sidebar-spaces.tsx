@@ -119,7 +119,16 @@ export const SidebarSpaces = (props: SidebarSpacesProps) => {
   });
 
   const isLimitReached = () => spaces().length >= props.controller.limit();
-  const closeDialog = () => setDialog(null);
+  const closeDialog = (): void => {
+    setDialog(null);
+    // The dot of a space that was archived has gone, and the focus with it.
+    setTimeout(() => document.activeElement === document.body && focusDot(reachable()));
+  };
+  /** Before the list closes: the focus will go back to what opened that. */
+  const openFromList = (kind: 'create' | 'archived'): void => {
+    setDialog({ kind });
+    setListAnchor(null);
+  };
   const spaceIn = (kind: SpaceDialog['kind']) => (dialog()?.kind === kind ? spaceOf(dialog()?.id ?? null)?.id : undefined);
 
   return (
@@ -194,14 +203,8 @@ export const SidebarSpaces = (props: SidebarSpacesProps) => {
           <SpacesList
             controller={props.controller}
             onChoose={(id) => void choose(id)}
-            onCreate={() => {
-              setListAnchor(null);
-              setDialog({ kind: 'create' });
-            }}
-            onOpenArchive={() => {
-              setListAnchor(null);
-              setDialog({ kind: 'archived' });
-            }}
+            onCreate={() => openFromList('create')}
+            onOpenArchive={() => openFromList('archived')}
           />
         </Popover.Content>
       </Popover>

@@ -34,7 +34,10 @@ export const AgentActivity = () => {
     const id = turnId();
     return id === null ? undefined : steps.startOf(id);
   });
+  const isAsking = (): boolean =>
+    turns.promptOf(agent.id, chat.threadId) !== null || turns.approvalOf(agent.id, chat.threadId) !== null;
   const doing = (): string => {
+    if (isAsking()) return text.t('prompt.approval.badge');
     const progress = turns.turnProgress[agent.id];
     return progress ? text.sourceText(progress.detail) : text.t('chat.activity.workingOnIt');
   };
@@ -42,7 +45,7 @@ export const AgentActivity = () => {
   return (
     <Show when={turnId()} fallback={<div class="chat-ending" />}>
       <div class="agent-activity" style={{ '--agent-color': agentColor(agent) }}>
-        <AgentAvatar agent={agent} mood="working" motion="always" />
+        <AgentAvatar agent={agent} mood={isAsking() ? 'idle' : 'working'} motion="always" />
         <button
           type="button"
           class="agent-activity-line"
@@ -50,7 +53,7 @@ export const AgentActivity = () => {
           disabled={steps.activeSteps().length === 0}
           onClick={() => setOpen(!isOpen())}
         >
-          <span class="agent-activity-label">{doing()}</span>
+          <span classList={{ 'agent-activity-label': !isAsking() }}>{doing()}</span>
           <Show when={elapsed() >= 1000}>
             <time>{duration(elapsed())}</time>
           </Show>

@@ -8,6 +8,9 @@ import type { ReadStepDetail } from './step-detail.tsx';
 import { factsOf, isSameSteps, rowsByTurn, stepsOf, type TurnFacts, type TurnStep } from './turn-steps.ts';
 
 const NO_STEPS: readonly TurnStep[] = [];
+/** A program does not always tell how a step ended, but nothing outlives its turn. */
+const endedStep = (step: TurnStep): TurnStep =>
+  step.kind === 'tool' && step.status === 'running' ? { ...step, status: 'done' } : step;
 
 /** What the agent did in each turn of a chat, for the places where the chat shows it. */
 export const createChatSteps = (
@@ -27,7 +30,7 @@ export const createChatSteps = (
     /** Above the first answer of a turn that has ended. Make a memo of it. */
     stepsAbove: (row: AgentMessage): readonly TurnStep[] => {
       const turn = byTurn().get(row.turnId ?? '');
-      return turn && isAnswer(row) ? stepsOf(turn, turns.stepLines[row.turnId!]) : NO_STEPS;
+      return turn && isAnswer(row) ? stepsOf(turn, turns.stepLines[row.turnId!]).map(endedStep) : NO_STEPS;
     },
     factsAbove: (row: AgentMessage): TurnFacts | undefined => {
       const turn = byTurn().get(row.turnId ?? '');

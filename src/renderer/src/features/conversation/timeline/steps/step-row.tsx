@@ -75,6 +75,9 @@ const Memory = (props: { change: ConversationMemoryChange }) => {
   );
 };
 
+/** Some models begin each thought with a title in bold. */
+const withoutBold = (thought: string): string => thought.replace(/\*\*(.+?)\*\*/g, '$1');
+
 /** One step of a turn in a line. A press shows the rest of it. */
 export const StepRow = (props: StepRowProps) => {
   const { sourceText } = useText();
@@ -88,7 +91,7 @@ export const StepRow = (props: StepRowProps) => {
         <Match when={props.step.kind === 'thinking' && props.step}>
           {(step) => (
             <OpeningLine glyph="thinking">
-              <span class="step-text">{step().text}</span>
+              <span class="step-text">{withoutBold(step().text)}</span>
             </OpeningLine>
           )}
         </Match>
