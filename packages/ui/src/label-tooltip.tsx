@@ -70,11 +70,15 @@ export const addLabelTooltip = (element: HTMLElement, options: LabelTooltipOptio
   const owner = getOwner();
   const [open, setOpen] = createSignal(false);
   const [side, setSide] = createSignal<string>('top');
+  /** Whoever presses the control knows it. The tooltip could still be on its way. */
+  let isPressed = false;
   const view = (first: Event) => (
     <Tooltip
       open={open()}
       // What the control has opened says more than its name.
-      onOpenChange={(wanted) => setOpen(wanted && element.matches(':is(:hover, :focus-visible):not([aria-expanded="true"])'))}
+      onOpenChange={(wanted) =>
+        setOpen(wanted && !isPressed && element.matches(':is(:hover, :focus-visible):not([aria-expanded="true"])'))
+      }
       placement={options.placement ?? 'top'}
       onCurrentPlacementChange={(placement) => setSide((current) => sides.find((name) => placement.startsWith(name)) ?? current)}
       disabled={options.disabled ?? false}
@@ -88,6 +92,12 @@ export const addLabelTooltip = (element: HTMLElement, options: LabelTooltipOptio
   const start = (first: Event): void => {
     element.removeEventListener('pointerenter', start);
     element.removeEventListener('focus', start);
+    element.addEventListener('pointerdown', () => {
+      isPressed = true;
+    });
+    element.addEventListener('pointerleave', () => {
+      isPressed = false;
+    });
     runWithOwner(owner, () => children(() => view(first)));
   };
   element.addEventListener('pointerenter', start);

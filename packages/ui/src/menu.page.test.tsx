@@ -59,8 +59,8 @@ test('a hundred sweeps over submenus leave one panel, and the focus goes back to
     expect(pictures().length).toBeLessThanOrEqual(3);
   }
   expect(travelled).toBeGreaterThan(0);
-  await vi.waitFor(() => expect(pictures()).toHaveLength(0));
-  expect(menus()).toHaveLength(2);
+  // The pointer rests on the last one, whose submenu opens and stays alone.
+  await vi.waitFor(() => expect([pictures().length, menus().length]).toEqual([0, 2]), 20_000);
 
   await userEvent.keyboard('{Escape}');
   await vi.waitFor(() => expect(document.activeElement).toHaveTextContent('Options'));

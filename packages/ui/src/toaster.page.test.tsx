@@ -50,10 +50,10 @@ test('a toast waits while it is used, by pointer or keyboard, and gives the focu
   const closed = vi.fn();
   const undo = vi.fn();
   page.getByLabelText('Message').element().focus();
-  toast('Deleted', { duration: 150, onAutoClose: closed, action: { label: 'Undo', onClick: undo } });
+  toast('Deleted', { duration: 2000, onAutoClose: closed, action: { label: 'Undo', onClick: undo } });
   await userEvent.keyboard('{Alt>}t{/Alt}');
   expect(document.activeElement?.closest('.tevu-toast')).not.toBeNull();
-  await new Promise((resolve) => setTimeout(resolve, 300));
+  await new Promise((resolve) => setTimeout(resolve, 2200));
   expect(closed).not.toHaveBeenCalled();
   page.getByRole('button', { name: 'Undo' }).element().focus();
   await userEvent.keyboard('{Enter}');

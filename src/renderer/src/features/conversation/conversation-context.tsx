@@ -200,6 +200,8 @@ const conversation = createSimpleContext({
       showChat: (agentId, isReadable = () => true) => {
         const chat = chatOf(agentId);
         chat.viewers.add(isReadable);
+        const { unreadCount: count, firstUnreadMessageId: messageId } = untrack(() => chat.state.read);
+        if (count > 0 && messageId !== null) chat.change({ unreadFrom: { messageId, count } });
         if (chat.log.isLoaded) reads.markOwed(chat);
         else void load(chat);
         createEffect(on(isReadable, () => reads.markOwed(chat), { defer: true }));

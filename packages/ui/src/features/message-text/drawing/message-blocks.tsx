@@ -1,5 +1,5 @@
 import { createSignal, Index, type JSX, onCleanup, type ParentProps, Show, untrack } from 'solid-js';
-import { withinFrame } from '../frame-budget.ts';
+import { inLaterFrame } from '../frame-budget.ts';
 import type { BlockNode } from '../markdown/message-nodes.ts';
 import { createNearScreenWatch, type WatchNearScreen } from '../near-screen.ts';
 import { Block } from './block-nodes.tsx';
@@ -14,7 +14,7 @@ const atOnce = 20;
 const Later = (props: ParentProps<{ watch: WatchNearScreen }>): JSX.Element => {
   const [isDrawn, setDrawn] = createSignal(false);
   const draw = () => void setDrawn(true);
-  onCleanup(withinFrame(draw));
+  onCleanup(inLaterFrame(draw));
   return (
     <Show when={isDrawn()} fallback={<div class="tevu-message-later" ref={(place) => props.watch(place, { onNear: draw })} />}>
       {props.children}

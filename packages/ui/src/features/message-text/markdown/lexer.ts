@@ -139,18 +139,47 @@ const optionsFor = (text: string, isGrowing: boolean): MarkedOptions => {
   };
 };
 
-const asWritten = (text: string): TokensList =>
-  Object.assign([{ type: 'paragraph', raw: text, text, tokens: [{ type: 'text', raw: text, text }] }] as Token[], { links: {} });
+const asWritten = (text: string): Token => ({ type: 'text', raw: text, text });
 
-/** The tokens of a text without carriage returns. Their sources, joined, are the text. */
+/** Runs of words that nobody has read yet, by their tokens, which are still missing. */
+const unread = new WeakMap<readonly Token[], () => void>();
+
+/** The tokens of a run of words. They are read when they are first asked for: of a long text the reader sees a small part. */
+export const inlineTokens = (run: Token[]): readonly Token[] => {
+  const read = unread.get(run);
+  unread.delete(run);
+  read?.();
+  return run;
+};
+
+const readLater = (lexer: Lexer, source: string, run: Token[]): void => {
+  unread.set(run, () => {
+    const given = run.length;
+    lexer.state.inRawBlock = false;
+    try {
+      lexer.inlineTokens(source, run);
+    } catch {
+      run.splice(given, run.length, asWritten(source));
+    }
+  });
+};
+
+/** The blocks of a text without carriage returns. Their sources, joined, are the text; the words in them are `inlineTokens`. */
 export const lexBlocks = (text: string, isGrowing: boolean): TokensList => {
+  const lexer = new Lexer(optionsFor(text, isGrowing));
   try {
-    return new Lexer(optionsFor(text, isGrowing)).lex(text);
+    lexer.blockTokens(text, lexer.tokens);
   } catch {
     // Thousands of nested quotes exhaust the stack.
-    return asWritten(text);
+    const words = asWritten(text);
+    return Object.assign([{ type: 'paragraph', raw: text, text, tokens: [words] }] as Token[], { links: {} });
   }
+  for (const { src, tokens } of lexer.inlineQueue.splice(0)) readLater(lexer, src, tokens);
+  return lexer.tokens;
 };
 
 /** The first text takes many times as long as any other, because its patterns are built for it. Nobody should wait for that. */
-requestIdleCallback(() => lexBlocks('# *a*\n\n- **b** `c` [d](e)\n\n> f\n\n| g |\n|--|\n| $h$ |\n\n```\ni\n```\n', true));
+requestIdleCallback(() => {
+  const sample = '# *a*\n\n- **b** `c` [d](e)\n\n> f\n\n| g |\n|--|\n| $h$ |\n\n```\ni\n```\n';
+  for (const token of lexBlocks(sample, true)) if ('tokens' in token && token.tokens) inlineTokens(token.tokens);
+});

@@ -107,7 +107,21 @@ const pieces = [
   ...['```', '````', '~~~', '```ts\n', '`', '``', '*', '**', '_', '__', '~~', '***bold***'],
   ...['$', '$$', '$$\n', '$$x', '\\[', '\\]', '\\(', '\\)', '$5', '\\frac{1}{2}'],
   ...['[', ']', '](', ')', '[a](b', '[a](https://a.example)', '[a]', '[a]: https://a.example\n', '![p](https://c.example/p.png)'],
-  ...['<', '>', '<br>', '<div>', '</div>', '<!--', '-->', '<script>', '&amp;', '&', 'https://b.example/x', '@[Ann](agent:1)', '@['],
+  ...[
+    '<',
+    '>',
+    '<br>',
+    '<div>',
+    '</div>',
+    '<!--',
+    '-->',
+    '<script>',
+    '&amp;',
+    '&',
+    'https://b.example/x',
+    '@[Ann](agent:1)',
+    '@[',
+  ],
 ];
 const documents = fc.array(fc.constantFrom(...pieces), { minLength: 1, maxLength: 30 }).map((found) => found.join(''));
 const places = fc.array(fc.nat(120), { maxLength: 30 });

@@ -1,7 +1,7 @@
 import type { Token, Tokens, TokensList } from 'marked';
 import { decodeEntities } from './entities.ts';
 import { keepNodes } from './keep-nodes.ts';
-import { type FormulaToken, lexBlocks, type TagToken } from './lexer.ts';
+import { type FormulaToken, inlineTokens, lexBlocks, type TagToken } from './lexer.ts';
 import type { Alignment, BlockNode, InlineNode, ListItemNode, TableCellNode, TableRowNode } from './message-nodes.ts';
 import { withoutOpenEmphasis } from './open-emphasis.ts';
 
@@ -52,9 +52,10 @@ const joined = (nodes: readonly InlineNode[]): InlineNode[] => {
   return result;
 };
 
-const inlineNodes = (tokens: readonly Token[] = [], isRunOpen = false): readonly InlineNode[] =>
-  joined(
-    (tokens as readonly AnyToken[]).flatMap((token, index): InlineNode | [] => {
+const inlineNodes = (run: Token[] = [], isRunOpen = false): readonly InlineNode[] => {
+  const tokens = inlineTokens(run) as readonly AnyToken[];
+  return joined(
+    tokens.flatMap((token, index): InlineNode | [] => {
       const isOpen = isRunOpen && index === tokens.length - 1;
       const node = { raw: token.raw, isOpen };
       switch (token.type) {
@@ -90,6 +91,18 @@ const inlineNodes = (tokens: readonly Token[] = [], isRunOpen = false): readonly
       }
     }),
   );
+};
+
+/** What the words of a run are, found out when they are drawn. */
+const words = (run: Token[] | undefined, isOpen: boolean): { readonly children: readonly InlineNode[] } => {
+  let nodes: readonly InlineNode[] | undefined;
+  return {
+    get children() {
+      nodes ??= inlineNodes(run, isOpen);
+      return nodes;
+    },
+  };
+};
 
 /** The words of a run, without their looks. */
 export const plainText = (nodes: readonly InlineNode[]): string =>
@@ -127,11 +140,8 @@ export const activeStreamingTableCellIndex = (table: Tokens.Table): number => {
   return cell < (table.rows.at(-1)?.length ?? 0) ? cell : -1;
 };
 
-const tableCell = (cell: Tokens.TableCell, isOpen: boolean): TableCellNode => ({
-  raw: cell.text,
-  isOpen,
-  children: inlineNodes(cell.tokens, isOpen),
-});
+const tableCell = (cell: Tokens.TableCell, isOpen: boolean): TableCellNode =>
+  Object.assign(words(cell.tokens, isOpen), { raw: cell.text, isOpen });
 
 const tableRow = (cells: readonly Tokens.TableCell[], openCell: number): TableRowNode => ({
   raw: cells.map(({ text }) => text).join('\n'),
@@ -145,9 +155,9 @@ const blockNode = (token: Token, isOpen: boolean): BlockNode | undefined => {
   switch (known.type) {
     case 'paragraph':
     case 'text':
-      return { ...node, type: 'paragraph', children: inlineNodes(known.tokens ?? [known], isOpen) };
+      return Object.assign(words(known.tokens ?? [known], isOpen), node, { type: 'paragraph' as const });
     case 'heading':
-      return { ...node, type: 'heading', depth: known.depth, children: inlineNodes(known.tokens, isOpen) };
+      return Object.assign(words(known.tokens, isOpen), node, { type: 'heading' as const, depth: known.depth });
     case 'blockquote':
       return { ...node, type: 'quote', children: blockNodes(known.tokens, isOpen) };
     case 'list': {

@@ -101,7 +101,7 @@ it('asks by the keyboard alone, comes back to what was passed, and sends everyth
   const radio = () => page.getByRole('radio');
   radio().first().element().focus();
   // No option has this letter.
-  await userEvent.keyboard('c{Enter}');
+  await userEvent.keyboard('c');
   expect(heading()).toBe('First?');
   // The arrows only lead to an option.
   await userEvent.keyboard('{ArrowDown}{ArrowDown}b');

@@ -29,7 +29,7 @@ const UnreadOpening = () => {
   };
   let isDue = true;
   createEffect(() => {
-    if (!isDue || !chat.loaded) return;
+    if (!isDue || (!chat.loaded && news.dividerKey() === undefined)) return;
     isDue = false;
     queueMicrotask(open);
   });

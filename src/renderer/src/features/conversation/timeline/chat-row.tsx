@@ -11,6 +11,7 @@ import { useChatView } from './chat-view.ts';
 import { UnreadDivider } from './marks/unread-divider.tsx';
 import { ChatMessage } from './messages/chat-message.tsx';
 import { TaskList } from './messages/task-list.tsx';
+import { silentAgentAnswer } from './rows/new-messages.ts';
 import { dayMarkerLabel, pauseMarkerLabel, withinGroupingWindow } from './rows/time-marks.ts';
 import { SubagentGroup } from './steps/subagent-group.tsx';
 import { TurnSummary } from './steps/turn-summary.tsx';
@@ -71,7 +72,7 @@ export const ChatRow = (props: { row: AgentMessage }) => {
     const before = above();
     if (!before || timeMark() !== null || isFirstUnread()) return false;
     const [one, other] = [plainRecord(before), plainRecord(props.row)];
-    const areWords = one.kind === 'text' && other.kind === 'text';
+    const areWords = one.kind === 'text' && other.kind === 'text' && !silentAgentAnswer(one);
     return areWords && isSameAuthor(one, other) && withinGroupingWindow(one.createdAt, other.createdAt);
   });
   return (

@@ -76,6 +76,16 @@ export const createChatView = (agent: AgentProfile): ChatView => {
     endsHere: () => chat.windowMode === 'latest',
   });
   const jumps = createChatJumps({ agent, chat, timeline, list });
+  // Who says something sees it.
+  createEffect(
+    on(
+      () => composers.sendsOf(target).at(-1),
+      (send, before) => {
+        if (send && !send.isForQueue && send.clientMessageId !== before?.clientMessageId) void jumps.toNewest();
+      },
+      { defer: true },
+    ),
+  );
   return {
     agent,
     target,

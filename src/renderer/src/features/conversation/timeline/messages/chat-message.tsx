@@ -13,6 +13,7 @@ import { usePresence } from '../../../workspace/presence-context.tsx';
 import { BlockCards } from '../../cards/block-cards.tsx';
 import type { AgentMessage } from '../../model/agent-message.ts';
 import { formatMessageTime } from '../../model/message-projection.ts';
+import { plainRecord } from '../../model/stored-record.ts';
 import { useChatView } from '../chat-view.ts';
 import { silentAgentAnswer } from '../rows/new-messages.ts';
 import { TurnSummary } from '../steps/turn-summary.tsx';
@@ -49,7 +50,7 @@ export const ChatMessage = (props: { row: AgentMessage; isContinued: boolean }) 
   const quoted = createMemo((): QuotedMessage | undefined => {
     const { replyToMessageId: id } = props.row;
     if (!id) return undefined;
-    const message = chat.messages.find((row) => row.id === id) ?? chat.references[id];
+    const message = chat.messages.find((row) => plainRecord(row).id === id) ?? chat.references[id];
     const isGone = replies.unavailableId() === props.row.id || (chat.missingReferences[id] && !message);
     return {
       authorName: message ? nameOf(message) : '',
@@ -62,65 +63,66 @@ export const ChatMessage = (props: { row: AgentMessage; isContinued: boolean }) 
   const turnSteps = createMemo(() => steps.stepsAbove(props.row));
   const time = () => <time dateTime={props.row.createdAt}>{formatMessageTime(props.row.createdAt)}</time>;
   const interruption = (): string | undefined => {
-    const { claudeStopOutcome, status } = props.row;
+    const { claudeStopOutcome } = props.row;
     if (claudeStopOutcome === 'not-sent') return t('chat.message.claudeNotSent');
     if (claudeStopOutcome === 'response-interrupted') return t('chat.message.claudeResponseInterrupted');
-    // Once the agent has said something, that is where it was interrupted.
-    const isAnswered = props.row.author === 'you' && steps.hasAnswer(props.row.turnId);
-    return status === 'interrupted' && !isAnswered ? t('chat.message.interrupted') : undefined;
+    return steps.isInterruptedAt(props.row) ? t('chat.message.interrupted') : undefined;
   };
+  const isSilent = createMemo(() => silentAgentAnswer(props.row));
 
   return (
-    <MessageRow
-      messageId={props.row.id}
-      isOwn={isOwn()}
-      authorName={nameOf(props.row)}
-      showsAuthor={!props.isContinued}
-      face={
-        <Show when={member()} fallback={<AgentAvatar agent={agent} />}>
-          <UserAvatar user={{ name: nameOf(props.row), email: '' }} decorative />
+    <Show when={!isSilent() || turnSteps().length > 0} fallback={<div data-chat-search-message={props.row.id} />}>
+      <MessageRow
+        messageId={props.row.id}
+        isOwn={isOwn()}
+        authorName={nameOf(props.row)}
+        showsAuthor={!props.isContinued}
+        face={
+          <Show when={member()} fallback={<AgentAvatar agent={agent} />}>
+            <UserAvatar user={{ name: nameOf(props.row), email: '' }} decorative />
+          </Show>
+        }
+        time={time()}
+        answerMeta={
+          props.row.author === 'agent' && props.row.turnId !== undefined
+            ? answerMeta(agent, steps.modelOf(props.row.turnId), modelOptions() ?? [])
+            : undefined
+        }
+        actions={send() ? undefined : () => <MessageActions row={props.row} />}
+        note={
+          <Show when={send()?.state === 'failed' && send()} fallback={interruption()}>
+            {(failed) => <PendingSendNote send={failed()} />}
+          </Show>
+        }
+        style={{ '--agent-color': agentColor(agent) }}
+      >
+        <Show when={turnSteps().length > 0}>
+          <TurnSummary
+            steps={turnSteps()}
+            facts={steps.factsAbove(props.row)}
+            startsOpen={generalSettings().showAgentSteps}
+            agentName={steps.agentName}
+            readDetail={steps.detailReader(props.row.turnId)}
+          />
         </Show>
-      }
-      time={time()}
-      answerMeta={
-        props.row.author === 'agent' && props.row.turnId !== undefined
-          ? answerMeta(agent, steps.modelOf(props.row.turnId), modelOptions() ?? [])
-          : undefined
-      }
-      actions={send() ? undefined : () => <MessageActions row={props.row} />}
-      note={
-        <Show when={send()?.state === 'failed' && send()} fallback={interruption()}>
-          {(failed) => <PendingSendNote send={failed()} />}
+        <Show when={props.row.questionPrompt}>
+          <BlockCards row={props.row} />
         </Show>
-      }
-      style={{ '--agent-color': agentColor(agent) }}
-    >
-      <Show when={turnSteps().length > 0}>
-        <TurnSummary
-          steps={turnSteps()}
-          facts={steps.factsAbove(props.row)}
-          startsOpen={generalSettings().showAgentSteps}
-          agentName={steps.agentName}
-          readDetail={steps.detailReader(props.row.turnId)}
-        />
-      </Show>
-      <Show when={props.row.questionPrompt}>
-        <BlockCards row={props.row} />
-      </Show>
-      <Show when={!props.row.questionPrompt && !silentAgentAnswer(props.row)}>
-        <MessageBody
-          message={props.row}
-          quoted={quoted()}
-          aside={
-            <Show when={isOwn()}>
-              <span class="sent-mark">
-                {time()}
-                <DeliveryMark state={delivery()} />
-              </span>
-            </Show>
-          }
-        />
-      </Show>
-    </MessageRow>
+        <Show when={!props.row.questionPrompt && !isSilent()}>
+          <MessageBody
+            message={props.row}
+            quoted={quoted()}
+            aside={
+              <Show when={isOwn()}>
+                <span class="sent-mark">
+                  {time()}
+                  <DeliveryMark state={delivery()} />
+                </span>
+              </Show>
+            }
+          />
+        </Show>
+      </MessageRow>
+    </Show>
   );
 };

@@ -52,6 +52,11 @@ export const createChatSteps = (
       const turn = byTurn().get(turnId ?? '');
       return turn ? stepsOf(turn, turns.stepLines[turnId!]) : NO_STEPS;
     },
+    /** Below the last words of a turn that was interrupted. */
+    isInterruptedAt: (row: AgentMessage): boolean => {
+      const turn = byTurn().get(row.turnId ?? '');
+      return turn ? turn.isInterrupted === true && turn.last?.id === row.id : row.status === 'interrupted';
+    },
     hasAnswer: (turnId: string | undefined): boolean => byTurn().get(turnId ?? '')?.answer !== undefined,
     /** The model that a finished turn ran on. */
     modelOf: (turnId: string | undefined): string | undefined => byTurn().get(turnId ?? '')?.trace?.model,

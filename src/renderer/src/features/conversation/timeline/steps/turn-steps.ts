@@ -45,6 +45,9 @@ export interface TurnRows {
   subagents?: AgentMessage;
   /** The first thing that the agent said: its steps stand above it. */
   answer?: AgentMessage;
+  /** The last thing that anybody said in it. */
+  last?: AgentMessage;
+  isInterrupted?: boolean;
   startedAt: string;
   trace?: ConversationTurnTrace;
 }
@@ -52,14 +55,18 @@ export interface TurnRows {
 export const rowsByTurn = (messages: readonly AgentMessage[]): ReadonlyMap<string, TurnRows> => {
   const turns = new Map<string, TurnRows>();
   for (const row of messages) {
-    const { turnId, kind, author, createdAt, trace } = plainRecord(row);
+    const { turnId, kind, author, createdAt, trace, status } = plainRecord(row);
     if (turnId === undefined) continue;
     const turn: TurnRows = turns.get(turnId) ?? { startedAt: createdAt };
     turns.set(turnId, turn);
     if (kind === 'thinking') turn.thinking = row;
     else if (kind === 'memory-changes') turn.memory = row;
     else if (kind === 'subagents') turn.subagents = row;
-    else if (kind === 'text' && author === 'agent') turn.answer ??= row;
+    else if (kind === 'text') {
+      if (author === 'agent') turn.answer ??= row;
+      turn.last = row;
+      if (status === 'interrupted') turn.isInterrupted = true;
+    }
     if (trace) turn.trace = trace;
   }
   return turns;
