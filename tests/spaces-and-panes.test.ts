@@ -158,6 +158,15 @@ it('keeps the arrangement of the chats in a small window and after a restart', a
     .getByRole('textbox', { name: 'Message to Pip' })
     .filter({ hasText: /^Hello$/ })
     .waitFor();
+  // Whoever finds an agent while writing to another writes to the one that was found.
+  await page.keyboard.press('Control+KeyK');
+  await page.keyboard.type('Juno');
+  await page
+    .getByRole('option')
+    .filter({ hasText: /^Juno$/ })
+    .waitFor();
+  await page.keyboard.press('Enter');
+  await writesTo('Juno');
   expect(await page.locator('[data-pane-id]').evaluateAll((panes) => panes.map(({ ariaLabel }) => ariaLabel))).toEqual([
     'Otto',
     'Juno',

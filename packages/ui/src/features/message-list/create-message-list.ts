@@ -67,6 +67,7 @@ export const createMessageList = <Row extends object>({ rows, rowKey, endsHere =
   /** What was brought into view stays where it was put while things around it take their size. */
   let held: { readonly element: HTMLElement; readonly place: Place } | null = null;
 
+  const isReaderActive = (): boolean => performance.now() - lastInput < INPUT_LASTS;
   const viewHeight = (): number => view?.clientHeight || window.innerHeight;
   const draw = (next: RowStretch): void =>
     batch(() => {
@@ -162,7 +163,8 @@ export const createMessageList = <Row extends object>({ rows, rowKey, endsHere =
     if (!view || isTravelling) return;
     if (held) put(held.element, held.place);
     else if (!endsHere()) leaveEnd();
-    else if (isFollowing() && view.scrollTop !== 0) view.scrollTop = 0;
+    // A key that leads up takes some frames to do so.
+    else if (isFollowing() && view.scrollTop !== 0 && !isReaderActive()) view.scrollTop = 0;
   };
 
   let keepAfterChange = (): void => {};
@@ -188,7 +190,7 @@ export const createMessageList = <Row extends object>({ rows, rowKey, endsHere =
     const before = distance;
     distance = -view.scrollTop;
     // Away from the end only a reader moves. Farther up the offset also grows with what is written below.
-    const isReader = before === 0 || performance.now() - lastInput < INPUT_LASTS;
+    const isReader = before === 0 || isReaderActive();
     if (!endsHere()) leaveEnd();
     else if (distance > before && isReader && !isTravelling) setFollowing(false);
     else if (distance < before && distance <= NEAR_END && held === null) setFollowing(true);
@@ -263,6 +265,8 @@ export const createMessageList = <Row extends object>({ rows, rowKey, endsHere =
       });
     },
 
+    /** How high each row is, as far as that is known. It changes with every row that is drawn: ask when you need it. */
+    heightsOfRows: allHeights,
     /**
      * The element of a row, which is drawn if need be: then bring something in it into view. Null when there is no such row. An
      * effect cannot call it: what it changes is drawn after it.

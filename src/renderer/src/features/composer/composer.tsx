@@ -73,6 +73,8 @@ const AgentComposer = (props: { agent: AgentProfile }) => {
   const isUnready = (): boolean => UNREADY.includes(agentStatus()?.phase ?? 'ready');
   const isOutdated = (): boolean =>
     agentStatus()?.providers?.some(({ id, state }) => id === props.agent.provider && state === 'outdated') === true;
+  // An expression in the view would be made anew whenever a key reads it.
+  const isBlocked = (): boolean => (isUnready() || isOutdated()) && composers.queueEditOf(target) === null;
   const placeholder = (): string => {
     const server = activeServer();
     if (isUnready() && server?.kind !== 'remote') return t('composer.placeholder.cliSetup');
@@ -144,7 +146,7 @@ const AgentComposer = (props: { agent: AgentProfile }) => {
         sendShortcut={generalSettings().sendShortcut}
         reply={reply()}
         isDisabled={!composers.areLoaded()}
-        isBlocked={(isUnready() || isOutdated()) && composers.queueEditOf(target) === null}
+        isBlocked={isBlocked()}
         isBusy={composers.queueEditOf(target)?.isSaving === true}
         isImporting={composers.isImporting(target)}
         isSaving={composers.queueEditOf(target)?.isLost === false}

@@ -118,6 +118,16 @@ export const createChatPages = ({ flush, show, takeParts }: ChatPageHooks) => {
       return page;
     },
 
+    /** A quoted message of which nothing is known, because no page has told the message that quotes it. */
+    loadQuoted: async (chat: LiveChat, messageId: string): Promise<void> => {
+      const page = await conversationPort()
+        .agent.readConversationPage({ agentId: chat.agentId, anchor: { type: 'around', messageId }, limit: 1 }, serverId)
+        .catch(() => null);
+      if (!isCurrent()) return;
+      chat.log.takeQuoted(messageId, page?.messages.find(({ id }) => id === messageId) ?? null);
+      show(chat);
+    },
+
     showNewest: async (chat: LiveChat): Promise<void> => {
       const isWanted = wish(chat);
       if (!chat.log.isLoaded) await readNewest(chat);

@@ -217,6 +217,7 @@ const conversation = createSimpleContext({
       loadAgentChat: (agentId) => load(chatOf(agentId)),
       loadOlderAgentMessages: (agentId) => pages.loadOlder(chatOf(agentId)),
       loadAgentMessagePage: (agentId, messageId) => pages.loadAround(chatOf(agentId), messageId),
+      loadQuotedMessage: (agentId, messageId) => pages.loadQuoted(chatOf(agentId), messageId),
       loadLatestAgentMessages: (agentId) => pages.showNewest(chatOf(agentId)),
 
       unreadReplies: reads.unreadReplies.values,

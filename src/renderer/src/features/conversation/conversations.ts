@@ -55,6 +55,8 @@ export interface Conversations {
   readonly loadOlderAgentMessages: (agentId: string) => Promise<void>;
   /** Shows the rows around a message. Null when another place was asked for meanwhile; rejects when the message is gone. */
   readonly loadAgentMessagePage: (agentId: string, messageId: string) => Promise<ConversationPage | null>;
+  /** For a quoted message that stands neither among the rows nor in `references` or `missingReferences`. */
+  readonly loadQuotedMessage: (agentId: string, messageId: string) => Promise<void>;
   /** Back to the newest rows. */
   readonly loadLatestAgentMessages: (agentId: string) => Promise<void>;
 

@@ -195,6 +195,8 @@ export const GlobalSearch = (props: { readonly onClose: () => void }) => {
         <div
           class="global-search"
           ref={(element) => {
+            // By itself the dialog takes the focus a moment later, and the first letters would go to a chat.
+            queueMicrotask(() => element.querySelector('input')?.focus());
             element.addEventListener('keydown', followKeys, { capture: true });
             element.addEventListener('scroll', followScroll, { capture: true, passive: true });
           }}

@@ -1,19 +1,28 @@
 import { SearchIcon } from '@tevu/ui/icon.tsx';
 import { IconButton } from '@tevu/ui/icon-button.tsx';
 import { useText } from '@tevu/ui/text.tsx';
-import { lazy, onCleanup, onMount, Show, Suspense } from 'solid-js';
+import { createEffect, createSignal, onCleanup, onMount, Show } from 'solid-js';
+import { Dynamic } from 'solid-js/web';
 import { MOD_KEY } from '../settings/platform-context.tsx';
 import { useLayout } from '../workspace/layout-context.tsx';
 import { useNavigation } from '../workspace/navigation-context.tsx';
 import './sidebar-search.css';
 
-const GlobalSearch = lazy(async () => ({ default: (await import('../search/global-search.tsx')).GlobalSearch }));
-
-/** Opens the search through everything, which the keys also open. */
+/**
+ * Opens the search through everything, which the keys also open. People type on without waiting for it, and what they type must
+ * never end up in a message: so the search is there before anybody asks for it, and takes the next key.
+ */
 export const SidebarSearch = () => {
   const { t } = useText();
   const { leftPanelCompact } = useLayout();
   const { globalSearchOpen, setGlobalSearchVisibility } = useNavigation();
+  const [search, setSearch] = createSignal<typeof import('../search/global-search.tsx')>();
+  const load = async (): Promise<void> => void setSearch(await import('../search/global-search.tsx'));
+  createEffect(() => {
+    if (!globalSearchOpen() || search()) return;
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    void load();
+  });
   onMount(() => {
     const follow = (event: KeyboardEvent): void => {
       const { altKey, ctrlKey, key, metaKey, shiftKey } = event;
@@ -22,7 +31,11 @@ export const SidebarSearch = () => {
       setGlobalSearchVisibility((isOpen) => !isOpen);
     };
     addEventListener('keydown', follow);
-    onCleanup(() => removeEventListener('keydown', follow));
+    const loading = requestIdleCallback(load);
+    onCleanup(() => {
+      removeEventListener('keydown', follow);
+      cancelIdleCallback(loading);
+    });
   });
   const open = () => setGlobalSearchVisibility(true);
   return (
@@ -47,10 +60,8 @@ export const SidebarSearch = () => {
           <span aria-hidden="true">{`${MOD_KEY}${MOD_KEY === '⌘' ? '' : ' '}K`}</span>
         </button>
       </Show>
-      <Show when={globalSearchOpen()}>
-        <Suspense>
-          <GlobalSearch onClose={() => setGlobalSearchVisibility(false)} />
-        </Suspense>
+      <Show when={globalSearchOpen() && search()}>
+        {(loaded) => <Dynamic component={loaded().GlobalSearch} onClose={() => setGlobalSearchVisibility(false)} />}
       </Show>
     </>
   );

@@ -54,7 +54,9 @@ export const SidebarGroup = (props: SidebarGroupProps) => {
             <span class="sidebar-cut">{props.name}</span>
             <ChevronDownIcon size="sm" class={props.isOpen ? undefined : 'sidebar-section-chevron-collapsed'} />
             <Show when={!props.isOpen}>
-              <span class="sidebar-section-count">{props.agents.length}</span>
+              <span class="sidebar-section-count" aria-hidden="true">
+                {props.agents.length}
+              </span>
             </Show>
           </button>
           {props.actions}

@@ -14,7 +14,7 @@ import { useAgentThreads } from './agent-threads-context.tsx';
 import { useAgents } from './agents-context.tsx';
 import { type ChatEntry, chatHistoryShortcut, createChatHistory, isSameChat } from './chat-history.ts';
 import { useLayout } from './layout-context.tsx';
-import { isStrayLetter } from './typing.ts';
+import { isStrayLetter, isWriting } from './typing.ts';
 import { useWindowPage } from './window-page-context.tsx';
 
 export interface MessageSearchHit {
@@ -69,6 +69,8 @@ const navigation = createSimpleContext({
       agents.closeAgentSetup();
       setDrawerOpen(false);
       agents.setActiveAgentId(agentId);
+      // Whoever was writing in another chat goes on in this one.
+      if (isWriting(document.activeElement)) focusComposer({ serverId, agentId });
       conversation.clearRecentReply(agentId);
       conversation.requestConversationRead(agentId, true);
       return true;
@@ -127,7 +129,7 @@ const navigation = createSimpleContext({
       const follow = (event: KeyboardEvent): void => {
         // Whoever has opened a chat can write at once, and the keys of the list work until then.
         const agentId = openChat()?.id;
-        if (agentId !== undefined && isStrayLetter(event)) focusComposer({ serverId, agentId });
+        if (agentId !== undefined && !globalSearchOpen() && isStrayLetter(event)) focusComposer({ serverId, agentId });
         const direction = chatHistoryShortcut(event, isMac);
         if (direction === null || event.defaultPrevented) return;
         event.preventDefault();

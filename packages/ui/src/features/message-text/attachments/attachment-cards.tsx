@@ -12,10 +12,10 @@ import { IconButton } from '../../../icon-button.tsx';
 import { useText } from '../../../text.tsx';
 import { fileReferenceTone } from '../files/file-references.ts';
 import { useMessageScope } from '../message-scope.tsx';
-import { createNearScreenWatch } from '../near-screen.ts';
 import './attachment-cards.css';
 import { AttachmentIcon } from './attachment-icon.tsx';
 import { MediaFilePreview } from './media-player.tsx';
+import { createNearScreenWatch } from './near-screen.ts';
 
 const revealKeys: Readonly<Record<'finder' | 'explorer' | 'files', readonly [tooltip: MessageKey, label: MessageKey]>> = {
   finder: ['files.action.reveal', 'attachment.revealFinder'],

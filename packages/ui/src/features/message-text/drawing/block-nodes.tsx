@@ -63,11 +63,11 @@ const Cells = (props: { cells: readonly TableCellNode[]; table: NodeOf<'table'>;
   <Index each={props.cells}>
     {(cell, column) => {
       const content = (): JSX.Element => <InlineNodes nodes={cell().children} on={props.on} />;
-      const look = { 'data-align': props.table.alignments[column] ?? 'left' };
+      const alignment = () => props.table.alignments[column] ?? 'left';
       return props.isHead ? (
-        <th {...look}>{content()}</th>
+        <th data-align={alignment()}>{content()}</th>
       ) : (
-        <td {...look} data-writing={writing(cell())}>
+        <td data-align={alignment()} data-writing={writing(cell())}>
           {content()}
         </td>
       );

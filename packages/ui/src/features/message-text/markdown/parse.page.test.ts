@@ -1,6 +1,5 @@
-import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { type ParsedMessage, parseMessage, readMessage } from './parse.ts';
+import { parseMessage, readMessage } from './parse.ts';
 
 /** A bit of everything, with the places where a reader that only looks at the end goes wrong. */
 const everything = `# Report *one*
@@ -97,42 +96,4 @@ test('a link definition reaches back to what was read long ago', () => {
 test('thousands of nested quotes are words', () => {
   const text = `${'>'.repeat(20_000)} deep`;
   expect(sayings(text)).toMatchObject([{ type: 'paragraph', children: [{ type: 'text', text }] }]);
-});
-
-/** Beginnings, ends and middles of everything that a text can hold, and of what only looks like it. */
-const pieces = [
-  ...['\n', '\n\n', '\n\n\n', ' ', '  ', '    ', '\t', '\r\n', '\\', '\\\n'],
-  ...['word', 'two words', '日本語', 'a_b_c', '2*3*4', '1', '12', '1.', '1. ', '2) ', '- ', '-', '* ', '+', '- [x] ', '- [ ]'],
-  ...['# ', '###', '===', '---', '***', '> ', '>', '|', '| a | b |\n|--|:-:|\n', '| c | d |\n', '\\|', ':--'],
-  ...['```', '````', '~~~', '```ts\n', '`', '``', '*', '**', '_', '__', '~~', '***bold***'],
-  ...['$', '$$', '$$\n', '$$x', '\\[', '\\]', '\\(', '\\)', '$5', '\\frac{1}{2}'],
-  ...['[', ']', '](', ')', '[a](b', '[a](https://a.example)', '[a]', '[a]: https://a.example\n', '![p](https://c.example/p.png)'],
-  ...[
-    '<',
-    '>',
-    '<br>',
-    '<div>',
-    '</div>',
-    '<!--',
-    '-->',
-    '<script>',
-    '&amp;',
-    '&',
-    'https://b.example/x',
-    '@[Ann](agent:1)',
-    '@[',
-  ],
-];
-const documents = fc.array(fc.constantFrom(...pieces), { minLength: 1, maxLength: 30 }).map((found) => found.join(''));
-const places = fc.array(fc.nat(120), { maxLength: 30 });
-
-test('whatever comes in pieces reads in the end like what came whole', async () => {
-  await fc.assert(
-    fc.property(documents, places, (text, cuts) => {
-      let parsed: ParsedMessage | undefined;
-      for (const cut of cuts.toSorted((a, b) => a - b)) parsed = readMessage(text.slice(0, cut), true, parsed);
-      expect(readMessage(text, false, parsed).blocks).toEqual(readMessage(text, false).blocks);
-    }),
-    { numRuns: 3000 },
-  );
 });

@@ -11,7 +11,6 @@ import { useAgents } from '../../workspace/agents-context.tsx';
 import { chatHistoryShortcut } from '../../workspace/chat-history.ts';
 import { useNavigation } from '../../workspace/navigation-context.tsx';
 import { useChatView } from '../timeline/chat-view.ts';
-import { flash } from '../timeline/jumps/flash.ts';
 import './chat-content.css';
 import { type ChatFile, canShow, createChatFiles } from './files/chat-files.ts';
 import { FileDialog } from './files/file-dialog.tsx';
@@ -26,7 +25,7 @@ export const ChatContent = (props: ParentProps) => {
   const { agentList, agentOf } = useAgents();
   const { selectAgent } = useNavigation();
   const composers = useComposers();
-  const { jumps, target } = useChatView();
+  const { quotes, target } = useChatView();
   const files = createChatFiles(target);
   const pictures = createPictureFiles(files);
   const [shown, setShown] = createSignal<ChatFile>();
@@ -42,13 +41,10 @@ export const ChatContent = (props: ParentProps) => {
     onOpenLink: (address) => void appPort().openUrl(address).catch(fail),
     onOpenFile: setShown,
     onDownloadFile: (file) => void files.act(file, 'download').catch(fail),
-    onOpenQuote: (id) => {
+    onOpenQuote: (id, passage) => {
       const file = fileQuoteTarget(id);
       if (file) return void setShown(files.quoted(file));
-      jumps.reveal(id).then(
-        (row) => row && flash(row),
-        () => toast.error(text.t('chat.messageUnavailable')),
-      );
+      quotes.open(id, passage).catch(() => toast.error(text.t('chat.messageUnavailable')));
     },
     onPreviewAttachment: (attachment) => setShown({ kind: 'attachment', attachment }),
     canPreviewAttachment: canShow,

@@ -142,6 +142,12 @@ export class ChatLog {
     this.#replay(read);
   }
 
+  /** Null: it exists no more. */
+  takeQuoted(messageId: string, message: ConversationMessage | null): void {
+    this.quoted.set(messageId, message);
+    this.#changes.listChanged = true;
+  }
+
   /** Leaves the messages around an older one. */
   showNewest(): void {
     if (this.#window) this.#changes.listChanged = true;

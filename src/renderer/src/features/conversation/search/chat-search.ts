@@ -1,4 +1,4 @@
-import type { MessageList, Place } from '@tevu/ui/features/message-list/create-message-list.ts';
+import type { MessageList } from '@tevu/ui/features/message-list/create-message-list.ts';
 import { createEffect, createMemo, createSignal, on, onCleanup } from 'solid-js';
 import { createScopeGuard } from '../../../scope-guard.ts';
 import { useConversation } from '../conversation-context.tsx';
@@ -6,7 +6,7 @@ import type { AgentChat } from '../conversations.ts';
 import type { AgentMessage } from '../model/agent-message.ts';
 import { plainRecord } from '../model/stored-record.ts';
 import type { ChatJumps } from '../timeline/jumps/chat-jumps.ts';
-import { drawnMatch, drawnMatches, forgetAll, forgetChanged } from './drawn-matches.ts';
+import { centreOf, drawnMatch, drawnMatches, forgetAll, forgetChanged } from './drawn-matches.ts';
 import { createCurrentMark, createMatchMark } from './highlights.ts';
 import { lowercase, occurrences, searchPattern } from './text-search.ts';
 
@@ -34,17 +34,6 @@ interface Position {
   readonly id: string;
   readonly index: number;
 }
-
-/** Puts the words into the middle. */
-const centreOf = (range: Range): Place => {
-  let below = 0;
-  return (element, view) => {
-    const words = range.getBoundingClientRect();
-    // Words may have been drawn anew since: they stand where they stood.
-    if (words.height > 0) below = words.top - element.top;
-    return view.height / 2 - below;
-  };
-};
 
 /** The search in one chat: what is loaded, and what its host has of earlier times. */
 export const createChatSearch = ({ agentId, chat, list, jumps }: ChatSearchInput) => {

@@ -1,3 +1,4 @@
+import type { Place } from '@tevu/ui/features/message-list/create-message-list.ts';
 import { lowercase, occurrences } from './text-search.ts';
 
 /** What was said; not names, times, quotes and buttons around it. */
@@ -109,4 +110,15 @@ export const drawnMatch = (row: Element, pattern: string, index: number): Range 
     if (before > index) break;
   }
   return last;
+};
+
+/** Puts the words into the middle. */
+export const centreOf = (range: Range): Place => {
+  let below = 0;
+  return (element, view) => {
+    const words = range.getBoundingClientRect();
+    // Words may have been drawn anew since: they stand where they stood.
+    if (words.height > 0) below = words.top - element.top;
+    return view.height / 2 - below;
+  };
 };

@@ -35,6 +35,7 @@ export const searchPattern = (query: string): string | null => {
 
 export const occurrences = (text: string, pattern: string): number[] => {
   const places: number[] = [];
+  if (pattern === '') return places;
   for (let place = text.indexOf(pattern); place !== -1; place = text.indexOf(pattern, place + pattern.length)) places.push(place);
   return places;
 };

@@ -6,6 +6,7 @@ import { useConversation } from '../conversation-context.tsx';
 import { ConversationLoadNotice } from '../conversation-load-notice.tsx';
 import { ChatSearchBar } from '../search/chat-search-bar.tsx';
 import './chat-list.css';
+import { followChatKeys, stepThroughMessages } from './chat-keys.ts';
 import { ChatRow } from './chat-row.tsx';
 import { useChatView } from './chat-view.ts';
 import { AgentActivity } from './marks/agent-activity.tsx';
@@ -13,6 +14,7 @@ import { OlderPages } from './marks/older-pages.tsx';
 import { ReturnPill, ToNewestPill } from './marks/pills.tsx';
 import { UnreadMessagesBanner } from './marks/unread-banner.tsx';
 import { MessageMenu } from './messages/message-menu.tsx';
+import { ChatScrollRail } from './rail/chat-scroll-rail.tsx';
 
 /** The reader finds the first unread message a third of the way down, below the last one that he knows. */
 const UnreadOpening = () => {
@@ -40,6 +42,7 @@ const UnreadOpening = () => {
 export const ChatList = () => {
   const { agent, chat, list, timeline, replies, search } = useChatView();
   const conversations = useConversation();
+  followChatKeys();
 
   createEffect(() => {
     timeline.rows();
@@ -62,13 +65,17 @@ export const ChatList = () => {
   });
 
   return (
-    <div class="chat-list" ref={search.bind}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keys reach it from the messages
+    <div class="chat-list" ref={search.bind} onKeyDown={stepThroughMessages}>
       <MessageMenu>
         <MessageList list={list} label={agent.name} before={<OlderPages />} after={<AgentActivity />}>
           {(row) => <ChatRow row={row} />}
         </MessageList>
       </MessageMenu>
       <UnreadOpening />
+      <Show when={timeline.rows().length > 0}>
+        <ChatScrollRail />
+      </Show>
       <UnreadMessagesBanner />
       <ChatSearchBar />
       <Show when={replies.returnId() !== null} fallback={<ToNewestPill />}>

@@ -11,6 +11,7 @@ import { plainRecord } from '../model/stored-record.ts';
 import { type ChatSearch, createChatSearch } from '../search/chat-search.ts';
 import { type ChatJumps, createChatJumps } from './jumps/chat-jumps.ts';
 import { createNewMessages, type NewMessages } from './jumps/new-messages.ts';
+import { createQuotes, type Quotes } from './jumps/quotes.ts';
 import { createReplies, type Replies } from './jumps/replies.ts';
 import { createRetry, type Retry } from './messages/retry.ts';
 import { createTimelineRows, type TimelineRows } from './rows/timeline-rows.ts';
@@ -27,6 +28,7 @@ export interface ChatView {
   readonly steps: ChatSteps;
   readonly jumps: ChatJumps;
   readonly replies: Replies;
+  readonly quotes: Quotes;
   readonly news: NewMessages;
   readonly retry: Retry;
   readonly search: ChatSearch;
@@ -95,6 +97,7 @@ export const createChatView = (agent: AgentProfile): ChatView => {
     steps,
     jumps,
     replies: createReplies(jumps),
+    quotes: createQuotes(jumps, list),
     news: createNewMessages({ chat, timeline, list }),
     retry: createRetry(target, chat),
     search: createChatSearch({ agentId: agent.id, chat, list, jumps }),

@@ -36,6 +36,8 @@ export const AgentActivity = () => {
   });
   const isAsking = (): boolean =>
     turns.promptOf(agent.id, chat.threadId) !== null || turns.approvalOf(agent.id, chat.threadId) !== null;
+  /** The card below says what it waits for; only other steps are worth a line of their own. */
+  const isSaidBelow = (): boolean => isAsking() && steps.activeSteps().length < 2;
   const doing = (): string => {
     if (isAsking()) return text.t('prompt.approval.badge');
     const progress = turns.turnProgress[agent.id];
@@ -43,7 +45,7 @@ export const AgentActivity = () => {
   };
 
   return (
-    <Show when={turnId()} fallback={<div class="chat-ending" />}>
+    <Show when={!isSaidBelow() && turnId()} fallback={<div class="chat-ending" />}>
       <div class="agent-activity" style={{ '--agent-color': agentColor(agent) }}>
         <AgentAvatar agent={agent} mood={isAsking() ? 'idle' : 'working'} motion="always" />
         <button

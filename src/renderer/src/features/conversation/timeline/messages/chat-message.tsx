@@ -4,13 +4,14 @@ import { MessageRow } from '@tevu/ui/features/message-list/message-row.tsx';
 import { MessageBody, type QuotedMessage } from '@tevu/ui/features/message-text/message-body.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { UserAvatar } from '@tevu/ui/user-avatar.tsx';
-import { createMemo, Show } from 'solid-js';
+import { createEffect, createMemo, Show } from 'solid-js';
 import { useComposers } from '../../../composer/composers-context.tsx';
 import { pendingSendRowId } from '../../../composer/outgoing/pending-send.ts';
 import { useSettings } from '../../../settings/settings-context.tsx';
 import { useAgents } from '../../../workspace/agents-context.tsx';
 import { usePresence } from '../../../workspace/presence-context.tsx';
 import { BlockCards } from '../../cards/block-cards.tsx';
+import { useConversation } from '../../conversation-context.tsx';
 import type { AgentMessage } from '../../model/agent-message.ts';
 import { formatMessageTime } from '../../model/message-projection.ts';
 import { plainRecord } from '../../model/stored-record.ts';
@@ -31,6 +32,7 @@ export const ChatMessage = (props: { row: AgentMessage; isContinued: boolean }) 
   const { modelOptions } = useAgents();
   const { teamPresence } = usePresence();
   const composers = useComposers();
+  const { loadQuotedMessage } = useConversation();
 
   const member = () => props.row.senderMember;
   const isOwn = () => props.row.author === 'you' && !member();
@@ -52,12 +54,18 @@ export const ChatMessage = (props: { row: AgentMessage; isContinued: boolean }) 
     if (!id) return undefined;
     const message = chat.messages.find((row) => plainRecord(row).id === id) ?? chat.references[id];
     const isGone = replies.unavailableId() === props.row.id || (chat.missingReferences[id] && !message);
+    const isLoading = replies.loadingId() === props.row.id || !(message || isGone);
     return {
       authorName: message ? nameOf(message) : '',
       message,
-      state: replies.loadingId() === props.row.id ? 'loading' : isGone ? 'unavailable' : undefined,
+      state: isGone ? 'unavailable' : isLoading ? 'loading' : undefined,
       onOpen: () => void replies.open(props.row),
     };
+  });
+  createEffect(() => {
+    const { replyToMessageId: id } = props.row;
+    const quote = quoted();
+    if (id && quote && !quote.message && quote.state !== 'unavailable') void loadQuotedMessage(agent.id, id);
   });
 
   const turnSteps = createMemo(() => steps.stepsAbove(props.row));

@@ -1,23 +1,22 @@
 import { onCleanup } from 'solid-js';
 
-/** What is watched begins right before it scrolls into view. */
+/** Pictures begin to load right before they scroll into view. */
 const margin = '200px';
 
-export interface ScreenWatch {
+interface Watch {
   readonly onNear: () => void;
-  readonly onGone?: () => void;
+  readonly onGone: () => void;
 }
-export type WatchNearScreen = (element: Element, watch: ScreenWatch) => void;
 
 /** Tells when elements come near the visible part of the page. One observer serves all that it is given. */
-export const createNearScreenWatch = (): WatchNearScreen => {
-  const watched = new Map<Element, ScreenWatch>();
+export const createNearScreenWatch = (): ((element: Element, watch: Watch) => void) => {
+  const watched = new Map<Element, Watch>();
   const observer = new IntersectionObserver(
     (entries) => {
       for (const { target, isIntersecting } of entries) {
         const watch = watched.get(target);
         if (isIntersecting) watch?.onNear();
-        else watch?.onGone?.();
+        else watch?.onGone();
       }
     },
     { rootMargin: margin },
