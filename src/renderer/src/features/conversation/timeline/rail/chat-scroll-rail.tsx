@@ -9,6 +9,8 @@ import { type RailSection, railSections } from './sections.ts';
 
 const LABEL = 90;
 const MARK_GAP = 7;
+/** Clear of the fade under the header. */
+const TOP = 24;
 
 /**
  * At the edge of the chat, for the pointer alone: a mark for each thing that the person said, and one for what is not loaded. Who
@@ -41,7 +43,7 @@ export const ChatScrollRail = () => {
   const jump = ({ key }: RailSection): void => {
     const rowKey = key ?? timeline.rowKey(timeline.rows()[0]!);
     const row = list.elementOf(rowKey);
-    if (row) list.show(row, () => 0, true);
+    if (row) list.show(row, () => TOP, true);
   };
 
   return (
