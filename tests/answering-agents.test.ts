@@ -101,7 +101,7 @@ it('takes answers by choice and in own words, waits longer when asked to, and fo
   };
 
   await otto.send('door');
-  await card.getByText('is taken in 10 min.').first().waitFor();
+  await card.getByText('in 10 min.').first().waitFor();
   await card.getByRole('button', { name: 'Wait' }).click();
   await eventually(async () => {
     const deadlines = (await heardEvents(application, 'prompt')).map(({ autoPick }) => Date.parse(autoPick?.at ?? ''));

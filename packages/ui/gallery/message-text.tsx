@@ -1,5 +1,7 @@
+import { chatVisualDocument } from '@tevu/contracts/chat-visual-document';
 import { MessageScopeProvider } from '@tevu/ui/features/message-text/message-scope.tsx';
 import { MessageText } from '@tevu/ui/features/message-text/message-text.tsx';
+import { ChatVisual } from '@tevu/ui/features/message-text/visuals/chat-visual.tsx';
 import { Specimen } from './frame/specimen.tsx';
 
 const answer = `Done on a branch. It now reads 500 invoices at a time:
@@ -82,6 +84,17 @@ flowchart LR
   A -->
 \`\`\``;
 
+const chart = `<style>
+  figure { margin: 0; display: grid; gap: 8px; color: var(--text) }
+  i { display: block; height: 20px; border-radius: 4px; background: var(--accent) }
+</style>
+<figure>Queries of a night<i style="width:90%"></i><i style="width:4%"></i><a href="https://example.com">How it was measured</a></figure>`;
+
+const sources = [
+  { number: 1, label: 'Batching reads', url: 'https://example.com/batching' },
+  { number: 2, label: 'The planner', url: 'https://docs.example.org/planner', host: 'Example docs' },
+];
+
 const scope = {
   agents: [
     { id: 'otto', name: 'Otto' },
@@ -102,6 +115,14 @@ export default () => (
     </Specimen>
     <Specimen title="Whatever words can be">
       <MessageText text={everything} />
+    </Specimen>
+    <Specimen title="A page that an agent wrote, and sources">
+      <ChatVisual
+        src={`data:text/html,${encodeURIComponent(chatVisualDocument(chart))}`}
+        title="Queries of a night"
+        height={240}
+      />
+      <MessageText text="One query reads many rows [1], and the planner knows it [2]." citations={sources} />
     </Specimen>
     <Specimen title="What can be drawn from code">
       <MessageText text={previews} />

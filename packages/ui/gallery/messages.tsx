@@ -65,7 +65,17 @@ const scope = {
 };
 
 const Column = (props: { children: JSX.Element }) => (
-  <div style={{ display: 'grid', gap: '24px', 'max-width': '760px', '--agent-color': '#c29bf7' }}>{props.children}</div>
+  <div
+    style={{
+      display: 'grid',
+      'grid-template-columns': 'minmax(0, 1fr)',
+      gap: '24px',
+      'max-width': '760px',
+      '--agent-color': '#c29bf7',
+    }}
+  >
+    {props.children}
+  </div>
 );
 const FromAgent = (props: { message: BodyMessage; quoted?: QuotedMessage }) => (
   <div style={{ 'padding-left': '48px' }}>
@@ -97,6 +107,17 @@ export default () => (
         <FromAgent quoted={{ authorName: 'Otto', state: 'unavailable' }} message={message('agent', 'As I said.')} />
         <FromAgent message={message('agent', 'Four places for the summer party:', { attachments: pictures })} />
         <MessageBody message={message('you', '', { attachments: pictures.slice(0, 1) })} />
+        <FromAgent
+          message={message('agent', 'The recording, and what I made of it:', {
+            attachments: [
+              file('Standup.mp3', 4_100_000, 'audio/mpeg', { previewUrl: 'data:audio/mpeg,' }),
+              file('A summary with quite a long name, as people give them.pdf', 92_000, 'application/pdf', {
+                previewKind: 'pdf',
+              }),
+              file('release.zip', 18_400_000, 'application/zip'),
+            ],
+          })}
+        />
         <FromAgent
           message={message('agent', '', {
             streaming: false,

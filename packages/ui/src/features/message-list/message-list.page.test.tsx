@@ -135,3 +135,13 @@ test('rows stay where they are when the line below them goes, and new words take
   await frames();
   expect(chat.endOf('answer')).toBeCloseTo(0, 0);
 });
+
+test('who scrolls faster than rows are drawn comes as far as he scrolled, and no farther', async () => {
+  const chat = await showChat(rowsFrom(0, 3000));
+  await userEvent.hover(chat.view);
+  await userEvent.wheel(chat.view, { delta: { y: -80_000 } });
+  chat.setRows((rows) => [...rowsFrom(-50, 0), ...rows]);
+  await frames(20);
+  expect(Math.abs(chat.view.scrollTop + 80_000)).toBeLessThan(1000);
+  expect(chat.drawn()).toBeGreaterThan(2);
+});

@@ -100,9 +100,9 @@ export const MessageBody = (props: MessageBodyProps) => {
     const index = shown.indexOf(picture);
     if (index >= 0) setOpening({ images: shown.map(shownPicture), index, origin: picture });
   };
-  const download = () => {
+  const action = (name: AttachmentAction) => {
     const act = scope.onAttachmentAction;
-    return act && ((attachment: AttachmentSummary) => act(attachment, 'download'));
+    return act && ((attachment: AttachmentSummary) => act(attachment, name));
   };
   const imageStatus = () => {
     if (props.message.streaming) return 'generating';
@@ -151,14 +151,21 @@ export const MessageBody = (props: MessageBodyProps) => {
             attachment={generated()[0]}
             address={addressOf(generated()[0])}
             onPreview={open}
-            onDownload={download()}
+            onDownload={action('download')}
+            onCopy={action('copy')}
           />
         )}
       </Show>
       <Show when={visual() === undefined}>
         <Switch>
           <Match when={pictures().length > 1}>
-            <ImageGallery images={pictures()} address={addressOf} onOpen={open} onDownload={download()} />
+            <ImageGallery
+              images={pictures()}
+              address={addressOf}
+              onOpen={open}
+              onDownload={action('download')}
+              onCopy={action('copy')}
+            />
           </Match>
           <Match when={pictures()[0]}>
             {(picture) => (
@@ -169,7 +176,8 @@ export const MessageBody = (props: MessageBodyProps) => {
                 attachment={picture()}
                 address={addressOf(picture())}
                 onPreview={open}
-                onDownload={download()}
+                onDownload={action('download')}
+                onCopy={action('copy')}
               />
             )}
           </Match>

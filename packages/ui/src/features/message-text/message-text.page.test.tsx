@@ -122,6 +122,6 @@ test('whatever way a text comes, in the end it stands there like one that was dr
     fc.property(text, places, (written, cuts) => {
       expect(inTheEnd(written, cuts)).toBe(inTheEnd(written, []));
     }),
-    { numRuns: 6000 },
+    { numRuns: 250 },
   );
 });

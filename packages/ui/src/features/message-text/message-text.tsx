@@ -1,3 +1,4 @@
+import { safeBrowserUrl } from '@tevu/contracts/external-links';
 import type { AttachmentSummary } from '@tevu/contracts/ipc-attachments';
 import { createMemo, For, Show } from 'solid-js';
 import type { Drawing } from './drawing/drawing.ts';
@@ -38,6 +39,7 @@ export const MessageText = (props: MessageTextProps) => {
   const parsed = createMemo<ParsedMessage>((before) => parseMessage(props.text, props.streaming, before));
   const attachments = createMemo(() => props.attachments ?? none);
   const citations = createMemo(() => props.citations ?? none);
+  const sources = () => citations().filter(({ url }) => safeBrowserUrl(url) !== null);
   const folder = createSteady(() => messageFileDirectory(parsed().text), sameFile);
   const drawing = createMemo<Drawing>(() => ({
     scope,
@@ -56,11 +58,13 @@ export const MessageText = (props: MessageTextProps) => {
       data-long={parsed().blocks.length > LONG_TEXT_BLOCKS ? '' : undefined}
     >
       <Show when={drawing()} keyed>
-        {(on) => <MessageBlocks nodes={props.excerpt ? parsed().blocks.slice(0, EXCERPT_BLOCK_LIMIT) : parsed().blocks} on={on} />}
+        {(on) => (
+          <MessageBlocks nodes={props.excerpt ? parsed().blocks.slice(0, EXCERPT_BLOCK_LIMIT) : parsed().blocks} on={on} />
+        )}
       </Show>
-      <Show when={!props.excerpt && props.citations?.length}>
+      <Show when={!props.excerpt && sources().length > 0}>
         <ol class="tevu-message-sources">
-          <For each={props.citations}>
+          <For each={sources()}>
             {(citation) => (
               <li value={citation.number}>
                 <MessageLink address={citation.url} on={drawing()}>

@@ -38,7 +38,7 @@ const layout = createSimpleContext({
     };
 
     // In a small window the column lies over the chat, and only when it is asked for.
-    const isSmallWindow = createMediaQuery('(width < 640px)');
+    const isSmallWindow = createMediaQuery('(width < 720px)');
     const [isDrawerWanted, setDrawerOpen] = createSignal(false);
     const isCompact = (): boolean => leftPanelCompact() && !isSmallWindow();
 

@@ -12,6 +12,7 @@ import { IconButton } from '../../../icon-button.tsx';
 import { useText } from '../../../text.tsx';
 import { fileReferenceTone } from '../files/file-references.ts';
 import { useMessageScope } from '../message-scope.tsx';
+import { isVectorType } from '../pictures/vector-picture.tsx';
 import './attachment-cards.css';
 import { AttachmentIcon } from './attachment-icon.tsx';
 import { MediaFilePreview } from './media-player.tsx';
@@ -40,6 +41,7 @@ export const AttachmentCard = (props: AttachmentCardProps) => {
 
   const file = () => props.attachment;
   const name = () => file().name;
+  const fact = () => (isMissing() ? t('attachment.notFound') : format.fileSize(file().size));
   const media = () => playableMediaKind(file().mimeType || mimeTypeForName(name()));
   const loaded = () => (file().previewUrl === null ? scope.mediaSource?.url(file().id) : undefined);
   const address = () => file().previewUrl ?? loaded();
@@ -76,20 +78,22 @@ export const AttachmentCard = (props: AttachmentCardProps) => {
         class="tevu-attachment-preview"
         data-attachment-id={file().id}
         data-sound-open=""
-        aria-label={t('attachment.preview', { name: name() })}
+        aria-label={`${t('attachment.preview', { name: name() })} ${fact()}`}
         disabled={isMissing() || !canPreview()}
         onClick={(event) => preview(event.currentTarget)}
       >
         <span class="tevu-attachment-visual" data-file-tone={fileReferenceTone(name())}>
-          <Show when={isPicture() && !isMissing() && address()} fallback={<AttachmentIcon name={name()} media={media()} />}>
+          <Show
+            when={isPicture() && !isVectorType(file().mimeType) && !isMissing() && address()}
+            fallback={<AttachmentIcon name={name()} media={media()} />}
+          >
             {(picture) => (
               <img src={picture()} alt="" decoding="async" onError={() => file().previewUrl !== null && setMissing(true)} />
             )}
           </Show>
         </span>
         <span class="tevu-attachment-words">
-          <b title={name()}>{name()}</b>
-          <small>{isMissing() ? t('attachment.notFound') : format.fileSize(file().size)}</small>
+          <b title={name()}>{name()}</b> <small>{fact()}</small>
         </span>
       </button>
       <Show when={!isMissing()}>

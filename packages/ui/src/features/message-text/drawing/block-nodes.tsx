@@ -1,4 +1,4 @@
-import { type Component, Index, type JSX, Show } from 'solid-js';
+import { type Component, createMemo, Index, type JSX, Show } from 'solid-js';
 import { Dynamic } from 'solid-js/web';
 import { useText } from '../../../text.tsx';
 import { MessageCode } from '../code/message-code.tsx';
@@ -59,7 +59,24 @@ const List: Draw<'list'> = (props) => (
   </Dynamic>
 );
 
-const Cells = (props: { cells: readonly TableCellNode[]; table: NodeOf<'table'>; isHead?: boolean; on: Drawing }) => (
+const yes = new Set(['✓', '✔', '✔️', '✅', '☑']);
+const no = new Set(['✗', '✘', '✕', '✖', '✖️', '❌', '×', '–', '—', '-']);
+const markOf = (cell: TableCellNode): 'yes' | 'no' | undefined => {
+  const text = plainText(cell.children).trim();
+  if (yes.has(text)) return 'yes';
+  return no.has(text) ? 'no' : undefined;
+};
+/** Whether a table tells what has what: behind the names stand only marks. */
+const isComparison = ({ head, rows }: NodeOf<'table'>): boolean =>
+  head.length > 2 && rows.length > 0 && rows.every(({ cells }) => cells.slice(1).every((cell) => markOf(cell) !== undefined));
+
+const Cells = (props: {
+  cells: readonly TableCellNode[];
+  table: NodeOf<'table'>;
+  isHead?: boolean;
+  isComparison?: boolean;
+  on: Drawing;
+}) => (
   <Index each={props.cells}>
     {(cell, column) => {
       const content = (): JSX.Element => <InlineNodes nodes={cell().children} on={props.on} />;
@@ -67,7 +84,11 @@ const Cells = (props: { cells: readonly TableCellNode[]; table: NodeOf<'table'>;
       return props.isHead ? (
         <th data-align={alignment()}>{content()}</th>
       ) : (
-        <td data-align={alignment()} data-writing={writing(cell())}>
+        <td
+          data-align={alignment()}
+          data-writing={writing(cell())}
+          data-mark={props.isComparison && column > 0 ? markOf(cell()) : undefined}
+        >
           {content()}
         </td>
       );
@@ -77,9 +98,10 @@ const Cells = (props: { cells: readonly TableCellNode[]; table: NodeOf<'table'>;
 
 const Table: Draw<'table'> = (props) => {
   const { t } = useText();
+  const compares = createMemo(() => isComparison(props.node));
   return (
     <div class="tevu-message-table">
-      <table aria-label={t('chat.table.data')}>
+      <table aria-label={t(compares() ? 'chat.table.comparison' : 'chat.table.data')} data-compares={compares() ? '' : undefined}>
         <thead>
           <tr>
             <Cells cells={props.node.head} table={props.node} isHead on={props.on} />
@@ -89,7 +111,7 @@ const Table: Draw<'table'> = (props) => {
           <Index each={props.node.rows}>
             {(row) => (
               <tr>
-                <Cells cells={row().cells} table={props.node} on={props.on} />
+                <Cells cells={row().cells} table={props.node} isComparison={compares()} on={props.on} />
               </tr>
             )}
           </Index>

@@ -1,6 +1,7 @@
 import { safeBrowserUrl } from '@tevu/contracts/external-links';
 import { type JSX, Show } from 'solid-js';
 import { cx } from '../../../cx.ts';
+import { addMoreWords } from '../references/more-words.ts';
 import type { Drawing } from './drawing.ts';
 
 interface MessageLinkProps {
@@ -23,9 +24,9 @@ export const MessageLink = (props: MessageLinkProps) => {
     <Show when={address()} fallback={<span class={props.class}>{props.children}</span>}>
       {(target) => (
         <a
+          ref={(link) => addMoreWords(link, () => props.title ?? target())}
           class={cx('tevu-message-link', props.class)}
           href={target()}
-          title={props.title ?? target()}
           rel="noreferrer noopener"
           data-sound-open=""
           onClick={open}

@@ -8,6 +8,7 @@ import { type JSX, Show } from 'solid-js';
 import { PlugIcon, QuoteIcon, SparklesIcon } from '../../../icon.tsx';
 import { useText } from '../../../text.tsx';
 import { AttachmentChip } from '../files/file-chip.tsx';
+import { addMoreWords } from '../references/more-words.ts';
 import { ReferenceChip } from '../references/reference-chip.tsx';
 import type { Drawing } from './drawing.ts';
 import { drawWords } from './plain-words.tsx';
@@ -16,7 +17,10 @@ import { drawWords } from './plain-words.tsx';
 const Gone = (props: { name: string }) => {
   const { t } = useText();
   return (
-    <span class="tevu-message-gone" title={t('chat.reference.unavailable', { name: props.name })}>
+    <span
+      ref={(name) => addMoreWords(name, () => t('chat.reference.unavailable', { name: props.name }))}
+      class="tevu-message-gone"
+    >
       {props.name}
     </span>
   );
@@ -29,6 +33,9 @@ const drawAttachment = ({ id, name }: AttachmentReference, on: Drawing): JSX.Ele
 
 const drawTag = ({ kind, id, name }: ChatTagReference, on: Drawing): JSX.Element => {
   const { scope } = on;
+  /** Where nobody knows the skills, the tag is all that there is. */
+  const skillName = () =>
+    scope.skills ? scope.skills.find(({ skillId, state }) => skillId === id && state !== 'needs-repair')?.name : name;
   switch (kind) {
     case 'agent':
       return (
@@ -45,11 +52,8 @@ const drawTag = ({ kind, id, name }: ChatTagReference, on: Drawing): JSX.Element
       );
     case 'skill':
       return (
-        <Show
-          when={scope.skills?.find((skill) => skill.skillId === id && skill.state !== 'needs-repair')}
-          fallback={<Gone name={name} />}
-        >
-          {(skill) => <ReferenceChip kind="skill" name={skill().name} icon={<SparklesIcon size="sm" />} />}
+        <Show when={skillName()} fallback={<Gone name={name} />}>
+          {(known) => <ReferenceChip kind="skill" name={known()} icon={<SparklesIcon size="sm" />} />}
         </Show>
       );
     case 'mcp':

@@ -3,14 +3,20 @@ import { FileIcon } from '../../../icon.tsx';
 import './file-references.css';
 import { fileReferenceBadge, fileReferenceTone } from './file-references.ts';
 
-/** The mark of a file's kind: a few letters, or a sheet of paper. Takes its colour from `data-file-tone` around it. */
-export const AttachmentReferenceVisual = (props: { name: string }) => (
-  <span class="tevu-file-mark" data-badge-length={fileReferenceBadge(props.name)?.length} aria-hidden="true">
-    <Show when={fileReferenceBadge(props.name)} fallback={<FileIcon size="sm" />}>
-      {(badge) => <span>{badge()}</span>}
-    </Show>
-  </span>
-);
+/**
+ * The mark of a file's kind: a few letters, or a sheet of paper. Takes its colour from `data-file-tone` around it. The letters come
+ * from the style sheet, so that nobody copies them with the name.
+ */
+export const AttachmentReferenceVisual = (props: { name: string }) => {
+  const badge = () => fileReferenceBadge(props.name);
+  return (
+    <span class="tevu-file-mark" data-badge={badge()} data-badge-length={badge()?.length} aria-hidden="true">
+      <Show when={badge() === undefined}>
+        <FileIcon size="sm" />
+      </Show>
+    </span>
+  );
+};
 
 const sheet =
   '<svg viewBox="0 0 20 20" class="tevu-icon" data-size="sm"><path d="M5 2.75h6l4 4v10.5H5z"/><path d="M11 2.75v4h4M7.5 11h5M7.5 14h5"/></svg>';
@@ -25,8 +31,8 @@ export const appendAttachmentReferenceVisual = (element: HTMLElement, name: stri
   if (badge === undefined) {
     mark.innerHTML = sheet;
   } else {
+    mark.dataset.badge = badge;
     mark.dataset.badgeLength = String(badge.length);
-    mark.append(Object.assign(document.createElement('span'), { textContent: badge }));
   }
   element.append(mark);
 };

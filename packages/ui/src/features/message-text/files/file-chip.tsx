@@ -2,6 +2,7 @@ import { type JSX, Show } from 'solid-js';
 import { FolderIcon } from '../../../icon.tsx';
 import { useText } from '../../../text.tsx';
 import { type FileTarget, useMessageScope } from '../message-scope.tsx';
+import { addMoreWords } from '../references/more-words.ts';
 import { referenceChipClasses } from '../references/reference-chip.tsx';
 import { AttachmentReferenceVisual } from './attachment-reference-visual.tsx';
 import { fileReferenceName, fileReferenceTone } from './file-references.ts';
@@ -30,17 +31,17 @@ const Chip = (props: ChipProps) => {
     <Show
       when={props.onOpen}
       fallback={
-        <span class={referenceChipClasses.root} data-file-tone={tone()} title={props.title}>
+        <span ref={(chip) => addMoreWords(chip, () => props.title)} class={referenceChipClasses.root} data-file-tone={tone()}>
           {content()}
         </span>
       }
     >
       <button
+        ref={(chip) => addMoreWords(chip, () => props.title)}
         type="button"
         class={referenceChipClasses.root}
         data-file-tone={tone()}
         data-sound-open=""
-        title={props.title}
         aria-label={props.label}
         onClick={() => props.onOpen?.()}
       >

@@ -5,6 +5,7 @@ import { ChevronLeftIcon, ChevronRightIcon, XIcon } from '../../../icon.tsx';
 import { IconButton } from '../../../icon-button.tsx';
 import { motionDuration, motionEasing, prefersReducedMotion } from '../../../motion.ts';
 import { useText } from '../../../text.tsx';
+import { isVectorType, VectorPicture } from '../pictures/vector-picture.tsx';
 import { type Camera, FIT, mostScale, settled, zoomedAt, zoomKeyframes } from './camera.ts';
 import { createGestures } from './gestures.ts';
 import './lightbox.css';
@@ -42,6 +43,7 @@ export const Lightbox = (props: LightboxProps) => {
   const [isClosing, setClosing] = createSignal(false);
   const [isBroken, setBroken] = createSignal(false);
   const isZoomed = () => camera().scale !== 1;
+  const isVector = () => isVectorType(shown()?.mimeType ?? '');
   const focused = document.activeElement;
   const hiddenThumbnail = createHiddenThumbnail();
   let stage: HTMLDivElement | undefined;
@@ -200,17 +202,28 @@ export const Lightbox = (props: LightboxProps) => {
               }}
             >
               <Show when={!isBroken()} fallback={<p>{t('chat.image.unavailable')}</p>}>
-                <img
-                  ref={picture}
-                  class="tevu-lightbox-image"
-                  src={shown()?.previewUrl ?? ''}
-                  alt={shown()?.name}
-                  draggable={false}
-                  referrerpolicy="no-referrer"
-                  style={{ scale: camera().scale, translate: `${camera().x}px ${camera().y}px` }}
-                  onLoad={loaded}
-                  onError={() => setBroken(true)}
-                />
+                <Show
+                  when={!isVector()}
+                  fallback={
+                    <VectorPicture
+                      class="tevu-lightbox-vector"
+                      address={shown()?.previewUrl ?? ''}
+                      description={shown()?.name ?? ''}
+                    />
+                  }
+                >
+                  <img
+                    ref={picture}
+                    class="tevu-lightbox-image"
+                    src={shown()?.previewUrl ?? ''}
+                    alt={shown()?.name}
+                    draggable={false}
+                    referrerpolicy="no-referrer"
+                    style={{ scale: camera().scale, translate: `${camera().x}px ${camera().y}px` }}
+                    onLoad={loaded}
+                    onError={() => setBroken(true)}
+                  />
+                </Show>
               </Show>
             </div>
           </LightboxMenu>

@@ -5,12 +5,14 @@ import { IconButton } from '../../../icon-button.tsx';
 import { useText } from '../../../text.tsx';
 import { justifiedGalleryLayout } from './gallery-layout.ts';
 import './image-gallery.css';
+import { PictureMenu } from './picture-menu.tsx';
 
 export interface ImageGalleryProps {
   readonly images: readonly AttachmentSummary[];
   /** The tile is where the picture grows out of. */
   readonly onOpen: (image: AttachmentSummary, tile: HTMLElement) => void;
   readonly onDownload?: ((image: AttachmentSummary) => void) | undefined;
+  readonly onCopy?: ((image: AttachmentSummary) => void) | undefined;
   /** The address of a picture that has none of its own yet. */
   readonly address?: ((image: AttachmentSummary) => string | undefined) | undefined;
 }
@@ -49,21 +51,23 @@ export const ImageGallery = (props: ImageGalleryProps) => {
                 height: `${box()?.height ?? 0}px`,
               }}
             >
-              <button
-                type="button"
-                class="tevu-image-open"
-                data-attachment-id={image().id}
-                data-sound-open=""
-                aria-label={t('chat.image.preview', { name: image().name })}
-                onClick={(event) => props.onOpen(image(), event.currentTarget)}
-              >
-                <img
-                  src={image().previewUrl ?? props.address?.(image())}
-                  alt=""
-                  decoding="async"
-                  onLoad={(event) => learn(image().id, event.currentTarget)}
-                />
-              </button>
+              <PictureMenu picture={image()} onCopy={props.onCopy}>
+                <button
+                  type="button"
+                  class="tevu-image-open"
+                  data-attachment-id={image().id}
+                  data-sound-open=""
+                  aria-label={t('chat.image.preview', { name: image().name })}
+                  onClick={(event) => props.onOpen(image(), event.currentTarget)}
+                >
+                  <img
+                    src={image().previewUrl ?? props.address?.(image())}
+                    alt=""
+                    decoding="async"
+                    onLoad={(event) => learn(image().id, event.currentTarget)}
+                  />
+                </button>
+              </PictureMenu>
               <Show when={props.onDownload}>
                 {(download) => (
                   <IconButton

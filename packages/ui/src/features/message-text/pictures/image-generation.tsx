@@ -5,6 +5,7 @@ import { IconButton } from '../../../icon-button.tsx';
 import { Spinner } from '../../../spinner.tsx';
 import { useText } from '../../../text.tsx';
 import './image-gallery.css';
+import { PictureMenu } from './picture-menu.tsx';
 
 export interface ImageGenerationProps {
   /** A picture that somebody attached says nothing about itself. */
@@ -19,6 +20,7 @@ export interface ImageGenerationProps {
   readonly address?: string | undefined;
   readonly onPreview?: ((attachment: AttachmentSummary, origin: HTMLElement) => void) | undefined;
   readonly onDownload?: ((attachment: AttachmentSummary) => void) | undefined;
+  readonly onCopy?: ((attachment: AttachmentSummary) => void) | undefined;
 }
 
 const shapes: Readonly<Partial<Record<string, string>>> = { square: '1', landscape: '3 / 2', portrait: '2 / 3' };
@@ -54,16 +56,18 @@ export const ImageGeneration = (props: ImageGenerationProps) => {
         }
       >
         {(source) => (
-          <button
-            type="button"
-            class="tevu-image-open"
-            data-attachment-id={props.attachment?.id}
-            data-sound-open=""
-            aria-label={t('chat.image.preview', { name: props.attachment?.name ?? label() })}
-            onClick={(event) => props.attachment && props.onPreview?.(props.attachment, event.currentTarget)}
-          >
-            <img src={source()} alt={props.prompt ?? ''} decoding="async" onError={() => setBroken(true)} />
-          </button>
+          <PictureMenu picture={props.attachment} onCopy={props.onCopy}>
+            <button
+              type="button"
+              class="tevu-image-open"
+              data-attachment-id={props.attachment?.id}
+              data-sound-open=""
+              aria-label={t('chat.image.preview', { name: props.attachment?.name ?? label() })}
+              onClick={(event) => props.attachment && props.onPreview?.(props.attachment, event.currentTarget)}
+            >
+              <img src={source()} alt={props.prompt ?? ''} decoding="async" onError={() => setBroken(true)} />
+            </button>
+          </PictureMenu>
         )}
       </Show>
       <Show when={picture() !== undefined && props.onDownload}>

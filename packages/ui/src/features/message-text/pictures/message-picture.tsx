@@ -5,9 +5,11 @@ import { useText } from '../../../text.tsx';
 import type { Drawing } from '../drawing/drawing.ts';
 import { MessageLink } from '../drawing/message-link.tsx';
 import { linkFileTarget } from '../files/local-files.ts';
+import { Lightbox } from '../lightbox/lightbox.tsx';
 import type { FileTarget } from '../message-scope.tsx';
 import './message-picture.css';
 import { createPictureFile } from './picture-files.ts';
+import { isVectorData, isVectorType, loosePicture, VectorPicture } from './vector-picture.tsx';
 
 interface PictureProps {
   readonly address: string;
@@ -21,6 +23,11 @@ const isHere = (address: string, on: Drawing): boolean =>
   pictureData.test(address) ||
   isSchemeAddress('attachment', address) ||
   on.attachments.some(({ previewUrl }) => previewUrl === address);
+/** Of a file that the message does not hold nobody knows what it is. */
+const isVector = (address: string, on: Drawing): boolean => {
+  const file = on.attachments.find(({ previewUrl }) => previewUrl === address);
+  return file ? isVectorType(file.mimeType) : isVectorData(address) || isSchemeAddress('attachment', address);
+};
 const hostOf = (address: string): string | undefined => {
   const url = URL.canParse(address) ? new URL(address) : undefined;
   return url?.protocol === 'https:' ? url.host : undefined;
@@ -49,6 +56,29 @@ const Shown = (props: PictureProps) => {
         />
       </button>
     </Show>
+  );
+};
+
+/** The only picture that cannot stand among the others. */
+const Vector = (props: PictureProps) => {
+  const { t } = useText();
+  const [isOpen, setOpen] = createSignal(false);
+  const name = () => props.description || t('chat.image.attached');
+  return (
+    <>
+      <button
+        type="button"
+        class="tevu-message-picture"
+        data-sound-open=""
+        aria-label={t('chat.image.preview', { name: name() })}
+        onClick={() => setOpen(true)}
+      >
+        <VectorPicture address={props.address} description={name()} />
+      </button>
+      <Show when={isOpen()}>
+        <Lightbox opening={{ index: 0, images: [loosePicture(props.address, name(), true)] }} onClose={() => setOpen(false)} />
+      </Show>
+    </>
   );
 };
 
@@ -84,11 +114,17 @@ const Outside = (props: PictureProps & { host: string }) => {
   );
 };
 
+const Here = (props: PictureProps) => (
+  <Show when={isVector(props.address, props.on)} fallback={<Shown {...props} />}>
+    <Vector {...props} />
+  </Show>
+);
+
 const File = (props: PictureProps & { file: FileTarget }) => {
   const address = createPictureFile(props.on.scope, () => props.file);
   return (
     <Show when={address()} fallback={<Missing description={props.description || props.file.path} />}>
-      {(found) => <Shown {...props} address={found()} />}
+      {(found) => <Here {...props} address={found()} />}
     </Show>
   );
 };
@@ -106,7 +142,7 @@ export const MessagePicture = (props: PictureProps) => {
     >
       <Match when={props.on.isStill}>{words()}</Match>
       <Match when={isHere(props.address, props.on)}>
-        <Shown {...props} />
+        <Here {...props} />
       </Match>
       <Match when={hostOf(props.address)}>{(host) => <Outside {...props} host={host()} />}</Match>
       <Match when={linkFileTarget(props.address)}>{(file) => <File {...props} file={file()} />}</Match>

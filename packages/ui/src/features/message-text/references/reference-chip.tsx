@@ -3,6 +3,7 @@ import type { MessageKey } from '@tevu/i18n/messages/en/index';
 import { type JSX, Show } from 'solid-js';
 import { cx } from '../../../cx.ts';
 import { useText } from '../../../text.tsx';
+import { addMoreWords } from './more-words.ts';
 import './reference-chip.css';
 
 export type ReferenceKind = Exclude<ChatTagKind, 'friend'>;
@@ -52,18 +53,22 @@ export const ReferenceChip = (props: ReferenceChipProps) => {
     <Show
       when={props.onClick}
       fallback={
-        <span class={cx(referenceChipClasses.root, props.class)} data-kind={props.kind} title={props.name}>
+        <span
+          ref={(chip) => addMoreWords(chip, () => props.name)}
+          class={cx(referenceChipClasses.root, props.class)}
+          data-kind={props.kind}
+        >
           <span class="tevu-visually-hidden">{t(kindNames[props.kind])} </span>
           {content()}
         </span>
       }
     >
       <button
+        ref={(chip) => addMoreWords(chip, () => props.name)}
         type="button"
         class={cx(referenceChipClasses.root, props.class)}
         data-kind={props.kind}
         data-sound-open=""
-        title={props.name}
         aria-label={t(openLabels[props.kind], { name: props.name })}
         onClick={(event) => props.onClick?.(event)}
       >

@@ -13,6 +13,7 @@ import { IconButton } from '../../../icon-button.tsx';
 import { useText } from '../../../text.tsx';
 import { Lightbox } from '../lightbox/lightbox.tsx';
 import { useMessageScope } from '../message-scope.tsx';
+import { loosePicture } from '../pictures/vector-picture.tsx';
 import './chat-visual.css';
 import { pageTheme } from './page-theme.ts';
 
@@ -179,20 +180,7 @@ const VisualFrame = (props: ChatVisualProps) => {
       <Show when={picture()}>
         {(shown) => (
           <Lightbox
-            opening={{
-              index: 0,
-              images: [
-                {
-                  id: 'visual-picture',
-                  name: shown().name || props.title,
-                  size: 0,
-                  kind: 'image',
-                  mimeType: 'image/*',
-                  previewKind: 'image',
-                  previewUrl: shown().src,
-                },
-              ],
-            }}
+            opening={{ index: 0, images: [loosePicture(shown().src, shown().name || props.title)] }}
             onClose={() => setPicture(undefined)}
           />
         )}

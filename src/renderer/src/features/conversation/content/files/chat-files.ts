@@ -14,6 +14,7 @@ import {
 import type { FileQuoteTarget } from '@tevu/contracts/message-markers';
 import { LOCAL_SERVER_ID } from '@tevu/contracts/servers';
 import type { AttachmentAction, FileTarget } from '@tevu/ui/features/message-text/message-scope.tsx';
+import { isVectorType } from '@tevu/ui/features/message-text/pictures/vector-picture.tsx';
 import { conversationPort } from '../../../../ports.ts';
 import type { ChatTarget } from '../../../composer/draft.ts';
 
@@ -30,6 +31,8 @@ export interface FileContent {
   readonly page?: string | undefined;
   /** Of a picture, a sound or a film. */
   readonly address?: string | undefined;
+  /** The picture is made of shapes. */
+  readonly isVector?: boolean | undefined;
   /** A document as markup. */
   readonly markup?: string | undefined;
   /** Gives back what the content holds. */
@@ -51,7 +54,7 @@ const contentOf = ({ previewKind: kind, mimeType, bytes, truncated, pageUrl, htm
     const release = pageUrl && (() => void conversationPort().agent.releaseFilePreview(pageUrl));
     return { kind, text: new TextDecoder().decode(bytes), isCut: truncated, page: pageUrl, release: release || undefined };
   }
-  if (kind === 'image') return { kind, address: pictureAddress(mimeType, bytes) };
+  if (kind === 'image') return { kind, address: pictureAddress(mimeType, bytes), isVector: isVectorType(mimeType) };
   if (kind !== 'audio' && kind !== 'video') return { kind: 'none' };
   const address = URL.createObjectURL(new Blob([bytes.slice()], { type: mimeType }));
   return { kind, address, release: () => URL.revokeObjectURL(address) };
@@ -60,7 +63,7 @@ const contentOf = ({ previewKind: kind, mimeType, bytes, truncated, pageUrl, htm
 const attachmentContent = async ({ name, mimeType, previewUrl }: AttachmentSummary): Promise<FileContent> => {
   const kind = filePreviewKindForFile(name, mimeType);
   if (previewUrl === null || !shownKinds.has(kind)) return { kind: 'none' };
-  if (!isTextKind(kind)) return { kind, address: previewUrl };
+  if (!isTextKind(kind)) return { kind, address: previewUrl, isVector: isVectorType(mimeType) };
   const answer = await fetch(previewUrl, { headers: { range: `bytes=0-${FILE_PREVIEW_LIMITS.textBytes}` } });
   if (!answer.ok) throw new Error(`The file was not served: ${answer.status}`);
   const bytes = new Uint8Array(await answer.arrayBuffer());

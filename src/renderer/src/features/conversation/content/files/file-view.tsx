@@ -5,6 +5,7 @@ import { HtmlPreviewFrame } from '@tevu/ui/features/message-text/code/html-previ
 import type { NamedLines } from '@tevu/ui/features/message-text/files/file-references.ts';
 import { MessageScopeProvider, useMessageScope } from '@tevu/ui/features/message-text/message-scope.tsx';
 import { MessageText } from '@tevu/ui/features/message-text/message-text.tsx';
+import { VectorPicture } from '@tevu/ui/features/message-text/pictures/vector-picture.tsx';
 import { ChatVisual } from '@tevu/ui/features/message-text/visuals/chat-visual.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { type JSX, Match, onMount, Show, Switch } from 'solid-js';
@@ -73,7 +74,11 @@ export const FileView = (props: FileViewProps) => {
           {(markup) => <HtmlPreviewFrame html={markup()} title={props.name} fill onOpenLink={scope.onOpenLink} />}
         </Match>
         <Match when={props.content.kind === 'image' && props.content.address}>
-          {(address) => <img class="file-view-picture" src={address()} alt={props.name} />}
+          {(address) => (
+            <Show when={props.content.isVector} fallback={<img class="file-view-picture" src={address()} alt={props.name} />}>
+              <VectorPicture class="file-view-vector" address={address()} description={props.name} />
+            </Show>
+          )}
         </Match>
         <Match when={media() && props.content.address}>
           {(address) => <MediaFilePreview kind={media()} src={address()} name={props.name} class="file-view-media" />}

@@ -45,6 +45,12 @@ export const createNewMessages = ({ chat, timeline, list }: NewMessagesInput) =>
     ),
   );
 
+  /** The line lies further up than anything that is drawn, if it is loaded at all. */
+  const isDividerAbove = createMemo((): boolean => {
+    const key = dividerKey();
+    return key === undefined || timeline.placeOf(key) < list.stretch().first;
+  });
+
   return {
     /** Messages that came below while the reader was further up. */
     count: () => tally().count,
@@ -53,7 +59,7 @@ export const createNewMessages = ({ chat, timeline, list }: NewMessagesInput) =>
     /** The reader comes across the line. */
     seeDivider: (): void => void setDividerSeen(true),
     /** Unread messages above the view, to which the reader may want to go. */
-    unseenCount: (): number => (isDividerSeen() ? 0 : (chat.unreadFrom?.count ?? 0)),
+    unseenCount: (): number => (isDividerSeen() || !isDividerAbove() ? 0 : (chat.unreadFrom?.count ?? 0)),
   };
 };
 export type NewMessages = ReturnType<typeof createNewMessages>;

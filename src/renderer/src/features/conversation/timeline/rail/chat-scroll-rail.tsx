@@ -29,7 +29,9 @@ export const ChatScrollRail = () => {
     const rows = timeline.rows().map((row, index) => {
       const { author, senderMember, kind, body } = plainRecord(row);
       const isQuestion = author === 'you' && !senderMember && kind === 'text' && body.trim() !== '';
-      const question = isQuestion ? messagePreview({ text: body.slice(0, 640), attachments: [] }, nameOf, '').slice(0, LABEL) : null;
+      const question = isQuestion
+        ? messagePreview({ text: body.slice(0, 640), attachments: [] }, nameOf, '').slice(0, LABEL)
+        : null;
       return { key: timeline.rowKey(row), height: heights[index] ?? 0, question };
     });
     const { olderCount = 0, oldestAt } = chat.page;

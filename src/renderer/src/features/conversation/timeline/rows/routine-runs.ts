@@ -21,7 +21,7 @@ const runMarkerOf = (row: AgentMessage): RoutineRunMarker | null => {
   return marker?.kind === 'routine-run' ? marker : null;
 };
 
-/** One row for each run, where its last state stands. */
+/** One row for each run, where its last state stands. It also stands for the message with which the routine began the run. */
 export const summarizeRoutineRunMessages = (rows: Rows): Rows => {
   const runs = new Map<string, RoutineRunMarker[]>();
   for (const row of rows) {
@@ -30,6 +30,7 @@ export const summarizeRoutineRunMessages = (rows: Rows): Rows => {
   }
   return rows.flatMap((row) => {
     const marker = runMarkerOf(row);
+    if (runs.has(plainRecord(row).routine?.runId ?? '')) return [];
     const earlier = marker ? runs.get(marker.runId)!.slice(0, -1) : [];
     if (!marker || earlier.length === 0) return [row];
     if (earlier.includes(marker)) return [];

@@ -64,15 +64,14 @@ test('the runs of a routine fold into one row, with what the agent said in each'
   const quiet = { itemType: 'routine_quiet_answer' };
   const [a, b, c] = [run('a', 'succeeded', 12), run('b', 'succeeded', 22), run('c', 'failed', 32)];
   const messages = [run('a', 'running', 10), ...inRun('a', quiet), a, run('b', 'running', 20), ...inRun('b', quiet), b];
-  const folded = timeline([...messages, ...inRun('c'), c]);
-  const shown = () => folded.rows().map(({ id, actionMarker, body }) => actionMarker?.kind ?? `${id} ${body}`);
-  // The deliveries of the runs themselves are rows of their own.
-  const runRows = () => shown().filter((kind) => kind.startsWith('routine-run') || kind.includes('Words'));
-  expect(runRows().filter((kind) => kind.startsWith('routine-run'))).toEqual(['routine-run-group', 'routine-run']);
-  const group = folded.rows().find(({ actionMarker }) => actionMarker?.kind === 'routine-run-group')!;
-  expect(group.id).toBe(a.id);
-  folded.toggleMarker(group);
-  expect(folded.rows().filter(({ actionMarker }) => actionMarker?.kind === 'routine-run')).toHaveLength(3);
+  const folded = timeline([...messages, ...inRun('c', { body: 'It failed' }), c]);
+  const shown = () => folded.rows().map(({ actionMarker, body }) => actionMarker?.kind ?? body);
+  expect(shown()).toEqual(['routine-run-group', 'routine-run', 'It failed']);
+  const [group, failed] = folded.rows();
+  expect(group!.id).toBe(a.id);
+  folded.toggleMarker(failed!);
+  folded.toggleMarker(group!);
+  expect(shown()).toEqual(['routine-run-group', 'routine-run', 'Words', 'routine-run', 'Words', 'routine-run']);
 
   // A turn in which a person takes part belongs to the chat.
   const turnId = 'turn of d';
@@ -131,7 +130,14 @@ test('only what a reader would call a message counts as new, and only while he i
   const rows = (...more: AgentMessage[]) => more.map((one) => ({ id: one.id, countable: countableTimelineMessage(one) }));
   const own = row({ author: 'you' });
   let tally = tallyNewMessages(NOTHING_NEW, rows(own), true);
-  const others = [row(), row(), row({ kind: 'plan' }), row({ body: '' }), row({ body: '', reactions: [] }), row({ author: 'you' })];
+  const others = [
+    row(),
+    row(),
+    row({ kind: 'plan' }),
+    row({ body: '' }),
+    row({ body: '', reactions: [] }),
+    row({ author: 'you' }),
+  ];
   tally = tallyNewMessages(tally, rows(own, ...others), false);
   expect(tally).toEqual({ count: 2, anchorId: others.at(-1)!.id });
   expect(tallyNewMessages(tally, rows(own, ...others, row()), false).count).toBe(3);

@@ -92,6 +92,8 @@ export const createTimelineRows = ({ messages, isDrawn, firstUnreadId, sends }: 
     rowKey,
     /** The key of the row that shows a message, or stands for it. */
     keyOf: (messageId: string): string | undefined => keyOfMessage().get(messageId),
+    /** Counted from the first row. */
+    placeOf: (key: string): number => places().get(key) ?? -1,
     /** The row above. */
     above: (row: AgentMessage): AgentMessage | undefined => rows()[(places().get(rowKey(row)) ?? 0) - 1],
 

@@ -1,0 +1,90 @@
+import { join } from 'node:path';
+import type { ConversationMessage } from '@tevu/contracts/conversation-message';
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { temporaryFolder } from '../src/backend/temporary-folder.ts';
+import { AgentUnderTest, askAgents } from './support/agent-under-test.ts';
+import { startApplication } from './support/application.ts';
+import { eventually } from './support/eventually.ts';
+import { installScriptedCodex } from './support/scripted-codex-installation.ts';
+import { storeMessages } from './support/stored-chat.ts';
+
+const EARLIER = 200;
+const earlier = (number: number): ConversationMessage => ({
+  id: `message-${number}`,
+  turnId: `turn-${Math.floor(number / 2)}`,
+  author: number % 2 === 0 ? 'user' : 'assistant',
+  text: `Earlier message ${number}. ${'It has some words. '.repeat(1 + (number % 9))}`,
+  createdAt: new Date(Date.UTC(2025, 0, 1, 0, number)).toISOString(),
+  status: 'completed',
+});
+
+const list = (page: Page) => page.locator('.tevu-message-list');
+const openChat = async (page: Page) => {
+  await page.getByRole('complementary', { name: 'Chats' }).getByText('Otto', { exact: true }).click();
+  await page.getByRole('textbox', { name: 'Message to Otto' }).waitFor();
+};
+/** Where a text stands in the window. */
+const topOf = async (page: Page, text: string) => (await page.getByText(text).first().boundingBox())?.y;
+/** The first message that can be read, and its place. */
+const readMessage = (page: Page) =>
+  list(page).evaluate((view) => {
+    const { top } = view.getBoundingClientRect();
+    const rows = [...view.querySelectorAll('[data-chat-search-message]')];
+    const row = rows.find((one) => one.getBoundingClientRect().top > top);
+    const [, number = Number.NaN] = /^message-(\d+)$/.exec(row?.getAttribute('data-chat-search-message') ?? '') ?? [];
+    return { number: Number(number), top: row?.getBoundingClientRect().top ?? Number.NaN };
+  });
+
+test('a chat opens at what is new, follows the answer, and stays where its reader is', async () => {
+  const folder = await temporaryFolder();
+  const answer = Array.from({ length: 400 }, (_, number) => `word-${number}`).join(' ');
+  const codex = await installScriptedCodex(folder, {
+    turns: [{ when: 'Write a lot', steps: [{ run: 'echo ready' }, { say: answer, everyMs: 10 }] }, { steps: [{ say: 'Yes.' }] }],
+  });
+  const options = { environment: codex.environment, userData: join(folder, 'data') };
+  const id = await (async () => {
+    await using application = await startApplication(options);
+    const otto = await AgentUnderTest.create(application, 'Otto');
+    await otto.send('Hello');
+    await eventually(async () => expect(await otto.texts()).toContain('Yes.'));
+    return otto.id;
+  })();
+  await storeMessages(
+    options.userData,
+    id,
+    Array.from({ length: EARLIER }, (_, number) => earlier(number)),
+  );
+
+  await using application = await startApplication(options);
+  const { page } = application;
+  await askAgents(application, 'markConversationRead', { agentId: id, throughMessageId: 'message-180' });
+  await openChat(page);
+  await page.getByRole('separator', { name: 'New messages' }).waitFor();
+  await eventually(async () => expect(await topOf(page, 'Earlier message 181.')).toBeGreaterThan(0));
+
+  await page.getByRole('textbox', { name: 'Message to Otto' }).fill('Write a lot');
+  await page.keyboard.press('Enter');
+  await page.getByText('word-60').waitFor();
+  expect(await list(page).evaluate((view) => Math.abs(view.scrollTop) <= 1)).toBe(true);
+
+  // Back, past what was loaded, while the answer goes on.
+  await list(page).hover();
+  for (let turn = 0; turn < 40; turn += 1) await page.mouse.wheel(0, -400);
+  await eventually(async () => expect((await readMessage(page)).number).toBeLessThan(140));
+  await page.waitForTimeout(500);
+  const before = await readMessage(page);
+  await page.waitForTimeout(1000);
+  const after = await readMessage(page);
+  expect(after.number).toBe(before.number);
+  expect(after.top).toBeCloseTo(before.top, 0);
+
+  // Something that was never loaded, and back to the end.
+  await page.getByRole('button', { name: 'Search this chat' }).click();
+  await page.keyboard.type('earlier message 7.');
+  await page.getByText('Earlier message 7.').waitFor();
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: /^(To the newest message|\d+ new messages?)$/ }).click();
+  await page.getByText('word-399').waitFor();
+  await eventually(async () => expect(await page.getByText('1 step').isVisible()).toBe(true));
+});
