@@ -135,9 +135,13 @@ const scrollBack = async (bench: Bench): Promise<number> => {
 
 const LONG_ANSWER = Array.from({ length: 240 }, (_, number) => `## Part ${number}\n\n${ANSWER}`).join('');
 
-/** What the person sees of the long answer. */
+/** What the person sees of the long answer. Code gets its colours as it comes near the view. */
 const drawnAnswer = (page: Page): Promise<string> =>
-  page.evaluate(`document.querySelector('.tevu-message-text[data-long]')?.innerHTML ?? ''`);
+  page.evaluate(`(() => {
+    const answer = document.querySelector('.tevu-message-text[data-long]')?.cloneNode(true);
+    for (const code of answer?.querySelectorAll('pre code') ?? []) code.textContent = code.textContent;
+    return answer?.innerHTML ?? '';
+  })()`);
 
 /** Without roles: to find them, Playwright reads the whole page, which would count as script of ours. */
 const PILL = '.chat-pill button';
@@ -177,7 +181,12 @@ const streamWhileBusy = async ({ application, page, client, long }: Bench): Prom
   if (await newest.isVisible()) await newest.click();
   const streamed = await draw();
   await page.reload();
-  if (streamed === '' || (await draw()) !== streamed) throw new Error('The streamed answer differs from a fresh one.');
+  const fresh = await draw();
+  if (streamed === '' || fresh !== streamed) {
+    const place = [...streamed].findIndex((letter, index) => letter !== fresh[index]);
+    const around = [streamed, fresh].map((text) => text.slice(Math.max(0, place - 80), place + 80));
+    throw new Error(`The streamed answer differs from a fresh one:\n${around.join('\n')}`);
+  }
   return figure;
 };
 

@@ -47,6 +47,10 @@ test('a person works with an agent, and finds the whole chat after a restart', a
     await askAgents(application, 'respondToApproval', { requestId: bad.requestId, decision: 'decline' });
     await eventually(async () => expect((await ann.texts()).at(-1)).toBe('Not written.'));
     expect(existsSync(join(workspacePath, 'bad.txt'))).toBe(false);
+    await eventually(async () => {
+      const steps = (await ann.messages()).flatMap(({ trace }) => trace?.steps ?? []);
+      expect(steps.filter(({ kind }) => kind === 'tool').map(({ declined }) => declined)).toEqual([undefined, true]);
+    });
 
     await ann.send('Ask me a question');
     const [prompt] = await eventually(async () => {

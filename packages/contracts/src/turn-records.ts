@@ -186,6 +186,7 @@ const progressStep = record({
   recipientAgentIds: recipients,
   completed: boolean,
   failed: flag,
+  declined: flag,
 });
 /** One tool step of a running turn. */
 export interface TurnProgressStep extends TypeOf<typeof progressStep> {}
@@ -207,6 +208,8 @@ const traceStep = record({
   tool: optional(oneOf(READY_TOOL_NAMES)),
   recipientAgentIds: recipients,
   failed: flag,
+  /** Beside `failed`: it never ran, because the person did not allow it. */
+  declined: flag,
   exitCode: optional(integer(Number.MIN_SAFE_INTEGER)),
   outputLines: optional(integer(0, MAX_OUTPUT_LINES)),
 });

@@ -40,7 +40,10 @@ export class TurnTrace {
   ): TurnProgressStep | null {
     const isTool = steps.isToolItem(item);
     if (!isTool && item.type !== 'agentMessage') return null;
-    const failed = isTool && completed && steps.toolFailed(item) ? { failed: true as const } : {};
+    const outcome = {
+      ...(completed && steps.toolFailed(item) && { failed: true as const }),
+      ...(completed && item.status === 'declined' && { declined: true as const }),
+    };
     if (!isTool) {
       this.#keep(item.id, completed, { kind: item.phase === 'commentary' ? 'reasoning' : 'message' });
       return null;
@@ -55,7 +58,7 @@ export class TurnTrace {
       ...(info !== null && { action: info.action, toolName: cutText(redactText(info.toolName), TOOL_NAME_LIMIT) }),
       ...withoutEmpty({ command: shownText(command), target: shownText(info?.target) }),
       ...(recipients.length > 0 && { recipientAgentIds: recipients.slice(0, INPUT_LIMITS.messageRecipients) }),
-      ...failed,
+      ...outcome,
     };
     const { exitCode, outputLines } = summary;
     this.#keep(item.id, completed, {

@@ -291,6 +291,7 @@ export default defineMessages('chat', {
   'chat.steps.result.delivered': 'Delivered',
   'chat.steps.result.done': 'Done',
   'chat.steps.result.failed': 'Failed',
+  'chat.steps.result.declined': 'Not allowed',
   'chat.steps.result.running': 'Running',
   'chat.steps.showMore': 'Show {count} of {left} more steps',
   'chat.subagents.label': 'Helpers',

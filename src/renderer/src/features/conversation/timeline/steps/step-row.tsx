@@ -53,6 +53,9 @@ const Tool = (props: { step: ToolStep; agentName: (agentId: string) => string; r
       <Show when={props.step.status === 'failed'}>
         <span class="step-failed">{t('chat.steps.result.failed')}</span>
       </Show>
+      <Show when={props.step.status === 'declined'}>
+        <span class="step-declined">{t('chat.steps.result.declined')}</span>
+      </Show>
       <Show when={!isRunning() && (props.step.durationMs ?? 0) >= 1000}>
         <time>{duration(props.step.durationMs!)}</time>
       </Show>

@@ -19,7 +19,7 @@ export interface ToolStep {
   /** Its first line. */
   readonly command?: string | undefined;
   readonly recipientAgentIds?: readonly string[] | undefined;
-  readonly status: 'running' | 'failed' | 'done';
+  readonly status: 'running' | 'failed' | 'declined' | 'done';
   readonly durationMs?: number | undefined;
   /** In milliseconds. */
   readonly endedAt?: number | undefined;
@@ -101,9 +101,13 @@ const toolStep = (id: string, at: number, work: ToolWork, status: ToolStep['stat
   },
 });
 
+/** What the person did not allow never ran, so nothing failed. */
+const outcomeOf = ({ failed, declined }: { readonly failed?: boolean; readonly declined?: boolean }): ToolStep['status'] =>
+  declined ? 'declined' : failed ? 'failed' : 'done';
+
 const liveStep = ({ id, text, at, tool }: TurnStepLine): TimedStep => {
   if (!tool) return { at, step: { kind: 'progress', id, text } };
-  return toolStep(id, at, tool, tool.running ? 'running' : tool.failed ? 'failed' : 'done', tool.endedAt);
+  return toolStep(id, at, tool, tool.running ? 'running' : outcomeOf(tool), tool.endedAt);
 };
 
 /** A tool step as the host has stored it. The thoughts come from their own row. */
@@ -115,7 +119,7 @@ const storedStep = (step: ConversationTraceStep): readonly TimedStep[] => {
     return text.trim() === '' ? [] : [{ at, step: { kind: 'progress', id, text } }];
   }
   const [endedAt] = times([step.endedAt]);
-  return [toolStep(id, at, { ...step, action, toolName }, step.failed ? 'failed' : 'done', endedAt)];
+  return [toolStep(id, at, { ...step, action, toolName }, outcomeOf(step), endedAt)];
 };
 
 const timedSteps = (turn: TurnRows, lines: readonly TurnStepLine[]): readonly TimedStep[] => {
@@ -156,7 +160,8 @@ export const factsOf = (turn: TurnRows, lines: readonly TurnStepLine[] = []): Tu
   return {
     durationMs: Math.max(start, ...stepTimes.slice(-1), ...ends) - start,
     failed:
-      (trace?.steps.filter(({ failed }) => failed).length ?? 0) + subagents.filter(({ status }) => status === 'failed').length,
+      (trace?.steps.filter((step) => outcomeOf(step) === 'failed').length ?? 0) +
+      subagents.filter(({ status }) => status === 'failed').length,
     isCapped: (trace?.steps.length ?? 0) >= TRACE_STEPS,
   };
 };

@@ -1,0 +1,61 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { temporaryFolder } from '../src/backend/temporary-folder.ts';
+import { AgentUnderTest, askAgents } from './support/agent-under-test.ts';
+import { startApplication } from './support/application.ts';
+import { eventually } from './support/eventually.ts';
+import { recordingOpener } from './support/recording-opener.ts';
+import { installScriptedCodex } from './support/scripted-codex-installation.ts';
+
+const PIXEL =
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+
+test('what the messages of a chat name opens where the person looks at it', async () => {
+  const answer = 'See `notes/plan.md:2`, the folder [notes](notes/), `chart.png` and [the source](https://source.example/page).';
+  const codex = await installScriptedCodex(await temporaryFolder(), { turns: [{ steps: [{ say: answer }] }] });
+  const { environment, opened } = await recordingOpener();
+  await using application = await startApplication({ environment: { ...codex.environment, ...environment } });
+  const { page } = application;
+  const ann = await AgentUnderTest.create(application, 'Ann');
+  const { workspacePath } = (await askAgents(application, 'listAgents'))[0]!;
+  mkdirSync(join(workspacePath, 'notes'));
+  writeFileSync(join(workspacePath, 'notes', 'plan.md'), '# The plan\nFirst this\nThen that\n');
+  writeFileSync(join(workspacePath, 'chart.png'), Buffer.from(PIXEL, 'base64'));
+  await ann.send('Go on with @[Then that](quote:workspace-file:notes/plan.md#L3)');
+  await eventually(async () => expect((await ann.texts()).at(-1)).toBe(answer));
+  await page.reload();
+  await page.getByRole('complementary', { name: 'Chats' }).getByText('Ann', { exact: true }).click();
+
+  const dialog = page.getByRole('dialog');
+  const open = async (name: string): Promise<void> => {
+    await page.getByRole('button', { name }).first().click();
+    await dialog.waitFor();
+  };
+  const close = async (): Promise<void> => {
+    await page.keyboard.press('Escape');
+    await dialog.waitFor({ state: 'detached' });
+  };
+  /** The lines that are marked, counted from 0. */
+  const marked = () => dialog.locator('.file-view-mark').getAttribute('style');
+
+  await open('Open plan.md:2');
+  await dialog.getByText('# The plan').waitFor();
+  expect(await marked()).toContain('--first: 1');
+  await close();
+  await open('Then that');
+  await dialog.getByText('# The plan').waitFor();
+  expect(await marked()).toContain('--first: 2');
+  await close();
+  // From the folder to the file, which is formatted now that nobody asked for a line.
+  await open('Open the folder notes');
+  await dialog.getByRole('button', { name: 'plan.md' }).click();
+  await dialog.getByRole('heading', { name: 'The plan' }).waitFor();
+  await close();
+  // The picture stands below the answer that names it.
+  await open('Show chart.png');
+  await dialog.getByRole('img', { name: 'chart.png' }).waitFor();
+  await close();
+  await page.getByRole('link', { name: 'the source' }).click();
+  await eventually(async () => expect(opened()).toEqual(['https://source.example/page']));
+});
