@@ -138,7 +138,8 @@ const LONG_ANSWER = Array.from({ length: 240 }, (_, number) => `## Part ${number
 /** What the person sees of the long answer. Code gets its colours as it comes near the view. */
 const drawnAnswer = (page: Page): Promise<string> =>
   page.evaluate(`(() => {
-    const answer = document.querySelector('.tevu-message-text[data-long]')?.cloneNode(true);
+    const texts = [...document.querySelectorAll('.tevu-message-text')];
+    const answer = texts.find((text) => text.textContent.startsWith('Part 0'))?.cloneNode(true);
     for (const code of answer?.querySelectorAll('pre code') ?? []) code.textContent = code.textContent;
     return answer?.innerHTML ?? '';
   })()`);
@@ -151,6 +152,8 @@ const FIELD = '.composer-dock [contenteditable]';
 /** A person scrolls back, looks for a word and writes, while the agent goes on and on. */
 const streamWhileBusy = async ({ application, page, client, long }: Bench): Promise<number> => {
   await openLong({ application, page, client, long });
+  // The first sound of a window opens the audio device, which may take its time.
+  await page.evaluate('new AudioContext().close()');
   const events = await trace(client, async () => {
     await long.send('Tell me everything');
     await page
@@ -172,9 +175,10 @@ const streamWhileBusy = async ({ application, page, client, long }: Bench): Prom
   });
   const figure = scriptOfPage(events);
   const draw = async (): Promise<string> => {
-    await page.locator('.tevu-message-text[data-long]').first().waitFor();
-    // Whatever loads or colours later must have come.
-    await delay(3000);
+    await page.getByText('Part 239').waitFor();
+    await page.locator('.tevu-message-later').first().waitFor({ state: 'detached', timeout: 60_000 });
+    // Formulas and letters load once.
+    await delay(1000);
     return drawnAnswer(page);
   };
   const newest = page.locator(PILL);

@@ -8,8 +8,7 @@ import { eventually } from './support/eventually.ts';
 import { recordingOpener } from './support/recording-opener.ts';
 import { installScriptedCodex } from './support/scripted-codex-installation.ts';
 
-const PIXEL =
-  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+const PIXEL = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
 
 test('what the messages of a chat name opens where the person looks at it', async () => {
   const answer = 'See `notes/plan.md:2`, the folder [notes](notes/), `chart.png` and [the source](https://source.example/page).';

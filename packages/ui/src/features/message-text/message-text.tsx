@@ -2,7 +2,8 @@ import { safeBrowserUrl } from '@tevu/contracts/external-links';
 import type { AttachmentSummary } from '@tevu/contracts/ipc-attachments';
 import { createMemo, For, Show } from 'solid-js';
 import type { Drawing } from './drawing/drawing.ts';
-import { LONG_TEXT_BLOCKS, MessageBlocks } from './drawing/message-blocks.tsx';
+import { hasEndlessWord } from './drawing/endless-word.ts';
+import { MessageBlocks } from './drawing/message-blocks.tsx';
 import { MessageLink } from './drawing/message-link.tsx';
 import { createSteady } from './drawing/steady.ts';
 import { messageFileDirectory, sameFile } from './files/local-files.ts';
@@ -30,6 +31,8 @@ export interface MessageTextProps {
 }
 
 const EXCERPT_BLOCK_LIMIT = 4;
+/** A text with more blocks is laid out in parts. */
+const LONG_TEXT_BLOCKS = 60;
 /** One and the same, so that a text without references is not looked through again. */
 const none: readonly never[] = [];
 
@@ -55,7 +58,7 @@ export const MessageText = (props: MessageTextProps) => {
     <div
       class="tevu-message-text"
       data-streaming={props.streaming ? '' : undefined}
-      data-long={parsed().blocks.length > LONG_TEXT_BLOCKS ? '' : undefined}
+      data-endless-word={hasEndlessWord(parsed().text) ? '' : undefined}
     >
       <Show when={drawing()} keyed>
         {(on) => (

@@ -1,13 +1,26 @@
-import { createSignal, Index, type JSX, onCleanup, untrack } from 'solid-js';
+import { createMemo, createSignal, Index, onCleanup, Show, untrack } from 'solid-js';
 import { inLaterFrame } from '../frame-budget.ts';
 import type { BlockNode } from '../markdown/message-nodes.ts';
-import { Block } from './block-nodes.tsx';
+import { BlockNodes } from './block-nodes.tsx';
 import type { Drawing } from './drawing.ts';
 
-/** A text with more blocks is laid out and drawn in parts. */
-export const LONG_TEXT_BLOCKS = 60;
-/** Whoever opens a chat sees the end of its last answer: so many blocks are there at once. */
-const atOnce = 8;
+type Blocks = readonly BlockNode[];
+
+/** The browser looks after each part of a long text by itself, so they must not be too many. */
+const partLength = 8;
+/** Whoever opens a chat sees the end of its last answer: so many parts are there at once. */
+const atOnce = 2;
+
+const isSame = (a: Blocks | undefined, b: Blocks): boolean =>
+  a?.length === b.length && a.every((block, index) => block === b[index]);
+
+/** The blocks in parts, with the earlier list in place of each that holds the same. */
+const partsOf = (blocks: Blocks, before: readonly Blocks[] = []): readonly Blocks[] =>
+  Array.from({ length: Math.ceil(blocks.length / partLength) }, (_, index) => {
+    const part = blocks.slice(index * partLength, (index + 1) * partLength);
+    const earlier = before[index];
+    return earlier && isSame(earlier, part) ? earlier : part;
+  });
 
 /** Draws what waits in the frames that follow, from both ends to the middle. */
 const createLaterDrawing = () => {
@@ -20,24 +33,27 @@ const createLaterDrawing = () => {
   };
   let cancel = inLaterFrame(next);
   onCleanup(() => cancel());
-  /** The place of the block, and then the block. */
-  return (block: () => JSX.Element): JSX.Element => {
-    const [isDrawn, setDrawn] = createSignal(false);
-    waiting.push(() => setDrawn(true));
-    return <>{isDrawn() ? block() : <div class="tevu-message-later" />}</>;
-  };
+  return (draw: () => void): void => void waiting.push(draw);
 };
 
-/** The blocks of a whole text. Those that come while it grows are drawn as they come. */
-export const MessageBlocks = (props: { nodes: readonly BlockNode[]; on: Drawing }) => {
-  const count = untrack(() => props.nodes.length);
-  const later = count > LONG_TEXT_BLOCKS ? count - atOnce : 0;
+/** The blocks of a whole text. Of a long one only the end is there at once; what comes while it grows is drawn as it comes. */
+export const MessageBlocks = (props: { nodes: Blocks; on: Drawing }) => {
+  const parts = createMemo<readonly Blocks[]>((before) => partsOf(props.nodes, before));
+  const later = untrack(() => parts().length) - atOnce;
   const drawLater = later > 0 ? createLaterDrawing() : undefined;
   return (
-    <Index each={props.nodes}>
-      {(node, index) => {
-        const block = () => <Block node={node()} on={props.on} />;
-        return drawLater && index < later ? drawLater(block) : block();
+    <Index each={parts()}>
+      {(part, index) => {
+        const waits = drawLater !== undefined && index < later;
+        const [isDrawn, setDrawn] = createSignal(!waits);
+        if (waits) drawLater(() => setDrawn(true));
+        return (
+          <div class={isDrawn() ? 'tevu-message-part' : 'tevu-message-part tevu-message-later'}>
+            <Show when={isDrawn()}>
+              <BlockNodes nodes={part()} on={props.on} />
+            </Show>
+          </div>
+        );
       }}
     </Index>
   );

@@ -17,6 +17,22 @@ const load = async (): Promise<void> => {
   }
 };
 
+/** Typesetting takes longer with the square of the length, and a formula that defines words can be a thousand times as long as it looks. */
+const LONGEST = 10_000;
+const LONGEST_WITH_DEFINITIONS = 300;
+const definition = /\\(?:[gex]?def|(?:re)?newcommand|providecommand)(?![A-Za-z])/;
+const typeset = (typesetter: Katex, source: string, displayMode: boolean): string | null => {
+  const hasDefinitions = definition.test(source);
+  if (source.length > (hasDefinitions ? LONGEST_WITH_DEFINITIONS : LONGEST)) return null;
+  try {
+    // Without trust no command makes a link, a picture or markup; sizes end where a page ends.
+    const limits = { trust: false, maxSize: 20, maxExpand: hasDefinitions ? 200 : 1000 };
+    return typesetter.renderToString(source, { displayMode, strict: 'ignore', ...limits });
+  } catch {
+    return null;
+  }
+};
+
 const MATH_CACHE_LIMIT = 500;
 const cache = new Map<string, string | null>();
 
@@ -30,12 +46,7 @@ export const renderMath = (source: string, isDisplay: boolean): string | null | 
   const key = `${isDisplay ? 'd' : 'i'}${source}`;
   let markup = cache.get(key);
   if (markup === undefined) {
-    try {
-      // Without trust no command makes a link, a picture or markup; sizes end where a page ends.
-      markup = typesetter.renderToString(source, { displayMode: isDisplay, trust: false, strict: 'ignore', maxSize: 20 });
-    } catch {
-      markup = null;
-    }
+    markup = typeset(typesetter, source, isDisplay);
     if (cache.size >= MATH_CACHE_LIMIT) cache.delete(cache.keys().next().value ?? '');
     cache.set(key, markup);
   }

@@ -1,5 +1,14 @@
 import { markerLength } from '@tevu/contracts/message-markers';
-import { Hooks, Lexer, type MarkedOptions, type Token, type TokenizerExtension, type TokensList } from 'marked';
+import {
+  Hooks,
+  Lexer,
+  type MarkedOptions,
+  type Token,
+  Tokenizer,
+  type TokenizerExtension,
+  type Tokens,
+  type TokensList,
+} from 'marked';
 import { localFileTarget } from '../files/local-files.ts';
 
 /** What this lexer reads beyond GitHub's Markdown. */
@@ -22,6 +31,9 @@ const formula = (raw: string, source: string, isDisplay: boolean): FormulaToken 
   isDisplay,
 });
 
+/** No formula is longer. Without a limit, thousands of beginnings without an end would each be searched to the end of the text. */
+const longest = { block: 8000, inline: 2000 };
+
 const displayStart = /^ {0,3}(\$\$|\\\[)/;
 const displayEnds: Readonly<Record<string, string>> = { $$: '$$', '\\[': '\\]' };
 
@@ -36,12 +48,12 @@ const blockFormula = (growingText: string | undefined): TokenizerExtension => ({
   tokenizer(source) {
     const [opening, mark = ''] = displayStart.exec(source) ?? [];
     if (opening === undefined) return undefined;
-    const end = source.indexOf(displayEnds[mark] ?? mark, opening.length);
+    const end = source.slice(0, longest.block).indexOf(displayEnds[mark] ?? mark, opening.length);
     // A mark alone on its line surely begins a formula, whose end may still come. Beside words it may as well be money, and holds
     // only up to the next blank line: text that is finished must not change again.
     const isAlone = /^[ \t]*\n/.test(source.slice(opening.length));
     if (end < 0) {
-      const isLast = isAlone && growingText?.trimEnd().endsWith(source.trimEnd());
+      const isLast = isAlone && source.length < longest.block && growingText?.trimEnd().endsWith(source.trimEnd());
       return isLast ? formula(source, source.slice(opening.length), true) : undefined;
     }
     if (!isAlone && /\n[ \t]*\n/.test(source.slice(opening.length, end))) return undefined;
@@ -66,8 +78,9 @@ const inlineFormula: TokenizerExtension = {
   tokenizer(source, tokens) {
     if (source[0] !== '$' && source[0] !== '\\') return undefined;
     if (source[0] === '$' && /[\p{L}\p{N}$]$/u.test(tokens.at(-1)?.raw ?? '')) return undefined;
+    const near = source.slice(0, longest.inline);
     for (const [pattern, isDisplay] of inlineFormulas) {
-      const [raw, content] = pattern.exec(source) ?? [];
+      const [raw, content] = pattern.exec(near) ?? [];
       if (raw !== undefined && content !== undefined) return formula(raw, content, isDisplay);
     }
     return undefined;
@@ -115,6 +128,34 @@ const formulaMask = Object.assign(new Hooks(), {
     source.replace(/\$[^$\n]+\$|\\\([^\n]+?\\\)/g, (found) => `[${'a'.repeat(found.length - 2)}]`),
 });
 
+const MOST_CELLS = 10_000;
+const LONGEST_HEADING = 2000;
+const MOST_EMPHASIS_MARKS = 2000;
+const hasManyEmphasisMarks = (text: string): boolean =>
+  text.length > MOST_EMPHASIS_MARKS && (text.match(/[*_]/g)?.length ?? 0) > MOST_EMPHASIS_MARKS;
+
+/** A short text can ask for more work than anybody waits for. What goes that far is no table or heading, but words. */
+class BoundedTokenizer extends Tokenizer {
+  /** Rows get the cells that they lack: a page of text could hold a million. */
+  override table(source: string): Tokens.Table | undefined {
+    const marks = source.indexOf('\n') + 1;
+    const [marksLine = ''] = /^[ \t|:-]*/.exec(source.slice(marks)) ?? [];
+    const columns = marksLine.split('|').length;
+    if (marks > 0 && columns > 1 && columns * source.length > MOST_CELLS) {
+      const [table = ''] = source.split(/\n[ \t]*\n/, 1);
+      const cells = columns * table.split('\n').length;
+      if (cells > MOST_CELLS && cells > table.length) return undefined;
+    }
+    return super.table(source);
+  }
+
+  /** Every paragraph is searched to its end for the line that would make it one. */
+  override lheading(source: string): Tokens.Heading | undefined {
+    const end = source.length > LONGEST_HEADING ? source.lastIndexOf('\n', LONGEST_HEADING) : source.length;
+    return end < 0 ? undefined : super.lheading(source.slice(0, end + 1));
+  }
+}
+
 /** Each extension costs time at every word, so a text is read only with those that it can need. */
 const optionsFor = (text: string, isGrowing: boolean): MarkedOptions => {
   const hasFormula = text.includes('$') || text.includes('\\(') || text.includes('\\[');
@@ -127,6 +168,7 @@ const optionsFor = (text: string, isGrowing: boolean): MarkedOptions => {
   const starts = (extensions: readonly TokenizerExtension[]) => extensions.flatMap(({ start }) => start ?? []);
   return {
     gfm: true,
+    tokenizer: new BoundedTokenizer(),
     hooks: hasFormula ? formulaMask : null,
     extensions: {
       renderers: {},
@@ -155,6 +197,7 @@ export const inlineTokens = (run: Token[]): readonly Token[] => {
 const readLater = (lexer: Lexer, source: string, run: Token[]): void => {
   unread.set(run, () => {
     const given = run.length;
+    if (hasManyEmphasisMarks(source)) return void run.push(asWritten(source));
     lexer.state.inRawBlock = false;
     try {
       lexer.inlineTokens(source, run);

@@ -1,4 +1,4 @@
-import type { WorkspaceDirectory } from '@tevu/contracts/ipc-attachments';
+import type { WorkspaceDirectory, WorkspaceDirectoryEntry } from '@tevu/contracts/ipc-attachments';
 import { Button } from '@tevu/ui/button.tsx';
 import { CopyButton } from '@tevu/ui/copy-button.tsx';
 import { Dialog } from '@tevu/ui/dialog.tsx';
@@ -8,7 +8,7 @@ import { IconButton } from '@tevu/ui/icon-button.tsx';
 import { Spinner } from '@tevu/ui/spinner.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { toast } from '@tevu/ui/toast.tsx';
-import { createEffect, createMemo, createSignal, Match, onCleanup, Show, Switch } from 'solid-js';
+import { createEffect, createMemo, createSignal, Match, on, onCleanup, Show, Switch } from 'solid-js';
 import type { ChatFile, ChatFiles, FileContent } from './chat-files.ts';
 import './file-dialog.css';
 import { FileView } from './file-view.tsx';
@@ -81,6 +81,17 @@ export const FileDialog = (props: FileDialogProps) => {
   /** A reference to a line means the text, not what is made of it. */
   const isShownRaw = () => isRaw() || lines() !== undefined;
   const canBeRaw = () => lines() === undefined && (content()?.page !== undefined || content()?.kind === 'markdown');
+  let title: HTMLElement | undefined;
+  // What was pressed in the dialog to come here is gone, and the keyboard must stay.
+  createEffect(
+    on(
+      () => props.file,
+      () => title?.focus(),
+      { defer: true },
+    ),
+  );
+  const open = (entry: WorkspaceDirectoryEntry): void =>
+    props.onOpen({ kind: 'workspace', path: entry.kind === 'directory' ? `${entry.path}/` : entry.path });
   const act = (action: 'open' | 'download'): void => {
     props.files.act(props.file, action).catch((problem) => toast.error(text.errorMessage(problem, t('attachment.error.open'))));
   };
@@ -88,7 +99,9 @@ export const FileDialog = (props: FileDialogProps) => {
     <Dialog open onOpenChange={(open) => !open && props.onClose()}>
       <Dialog.Content class="file-dialog">
         <header class="file-dialog-header">
-          <Dialog.Title title={path()}>{name()}</Dialog.Title>
+          <Dialog.Title ref={(element: HTMLElement) => (title = element)} tabIndex={-1} title={path()}>
+            {name()}
+          </Dialog.Title>
           <Show when={canBeRaw()}>
             <IconButton
               size="icon-sm"
@@ -136,16 +149,7 @@ export const FileDialog = (props: FileDialogProps) => {
               />
             )}
           </Match>
-          <Match when={folder()}>
-            {(found) => (
-              <FolderView
-                folder={found()}
-                onOpen={(entry) =>
-                  props.onOpen({ kind: 'workspace', path: entry.kind === 'directory' ? `${entry.path}/` : entry.path })
-                }
-              />
-            )}
-          </Match>
+          <Match when={folder()}>{(found) => <FolderView folder={found()} onOpen={open} />}</Match>
           <Match when={failure()}>
             {(found) => (
               <div class="file-dialog-state" role="alert">
