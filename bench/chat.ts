@@ -58,6 +58,9 @@ const inChats = async (scenario: CodexScenario, measure: (bench: Bench) => Promi
     const options = { userData: join(folder, 'data'), environment: codex.environment };
     const id = await (async () => {
       await using application = await startApplication(options);
+      // Here is no audio device, and to open it all the same takes the browser 50 ms.
+      await application.page.evaluate(`localStorage.setItem('tevu:sounds', '{"enabled":false}')`);
+      await application.page.evaluate(`localStorage.setItem('tevu:action-sounds', 'false')`);
       await AgentUnderTest.create(application, 'Short');
       const agent = await AgentUnderTest.create(application, 'Long');
       await agent.send('Hello');
@@ -152,8 +155,6 @@ const FIELD = '.composer-dock [contenteditable]';
 /** A person scrolls back, looks for a word and writes, while the agent goes on and on. */
 const streamWhileBusy = async ({ application, page, client, long }: Bench): Promise<number> => {
   await openLong({ application, page, client, long });
-  // The first sound of a window opens the audio device, which may take its time.
-  await page.evaluate('new AudioContext().close()');
   const events = await trace(client, async () => {
     await long.send('Tell me everything');
     await page

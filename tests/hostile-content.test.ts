@@ -44,6 +44,13 @@ const markup = (address: string): string =>
     `<script>top.harmed = 'script'; parent.harmed = 'script'; fetch('${address}/fetch')</script><script src="${address}/script"></script>`,
   ].join('\n');
 
+/** A picture of a billion shapes. */
+const endlessPicture = (): string => {
+  const groups = Array.from({ length: 9 }, (_, index) => `<g id="g${index + 1}">${`<use href="#g${index}"/>`.repeat(10)}</g>`);
+  const drawing = `<svg xmlns="http://www.w3.org/2000/svg"><defs><circle id="g0" r="1"/>${groups.join('')}</defs><use href="#g9"/></svg>`;
+  return `data:image/svg+xml,${encodeURIComponent(drawing)}`;
+};
+
 const answer = (address: string): string => {
   const html = markup(address);
   const picture = encodeURIComponent(
@@ -53,7 +60,7 @@ const answer = (address: string): string => {
 
 ${html}
 
-![Remote](${address.replace('http:', 'https:')}/remote) ![Plain](${address}/plain) ![Drawn](data:image/svg+xml,${picture})
+![Remote](${address.replace('http:', 'https:')}/remote) ![Plain](${address}/plain) ![Drawn](data:image/svg+xml,${picture}) ![Endless](${endlessPicture()})
 [script](javascript:top.harmed='link') [data](data:text/html,<script>top.harmed='data'</script>) <${address}/autolink>
 
 $\\href{javascript:top.harmed='formula'}{x} \\includegraphics{${address}/formula} \\htmlData{onclick=top.harmed=1}{y} \\html@mathml{a}{b}$
@@ -73,6 +80,7 @@ flowchart LR
 \`\`\`html
 <meta http-equiv="refresh" content="0;url=${address}/refresh">
 ${html}
+<div id="closed"><template shadowrootmode="closed"><a href="${address}/closed" target="_self">closed</a></template></div>
 <a id="away" href="${address}/away" target="_self">away</a> <svg width="80" height="30"><a xlink:href="${address}/drawn" target="_self"><text y="20">drawn</text></a></svg>
 \`\`\`
 
@@ -141,6 +149,7 @@ test('an answer full of traps reaches nobody, runs nowhere and sends nothing', a
   await chat.getByRole('img', { name: 'Diagram' }).waitFor();
   await chat.getByRole('tab', { name: 'Preview' }).last().click();
   const preview = chat.frameLocator('.tevu-html-preview');
+  await preview.locator('#closed').click();
   await preview.getByText('away').click();
   await preview.getByText('drawn').click();
   await eventually(async () => expect(opened()).toEqual([`${address}/away`, `${address}/drawn`]));

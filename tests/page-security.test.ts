@@ -1,5 +1,6 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
 import type { BridgeObject } from '@tevu/contracts/bridge-object';
 import { IPC_ENDPOINTS } from '@tevu/contracts/ipc-endpoints';
 import { channelOf } from '@tevu/contracts/ipc-endpoints/endpoint';
@@ -71,6 +72,22 @@ test('a frame with a foreign page reaches no request, and leaves neither its fra
   }
   expect(await page.evaluate(() => tevu.getAppLanguagePreference())).toEqual(language);
   expect(application.pages.map((each) => each.url())).toEqual([before]);
+});
+
+test('a page whose scripts were taken over takes no file that the person did not give it', async () => {
+  await using application = await startApplication();
+  const path = join(application.userData, 'local-account.json');
+  const request = {
+    channel: 'attachmentImports:importAttachments',
+    values: [{ serverId: 'local', payload: { paths: [path], data: [] } }],
+  };
+  // The bridge writes its messages with what the page has.
+  const asked = application.page.evaluate((forged) => {
+    const { stringify } = JSON;
+    JSON.stringify = (message: object) => stringify('channel' in message ? { ...message, ...forged } : message);
+    return tevu.getAppInfo();
+  }, request);
+  await expect(asked).rejects.toThrow('Invalid attachment path.');
 });
 
 test('only web and mail addresses that a person clicks reach the system', async () => {

@@ -41,6 +41,7 @@ export class Bridge {
   /** Origins of the page's top documents by their execution context. */
   readonly #contexts = new Map<number, string>();
   readonly #uploads = new Map<string, Promise<Uint8Array>>();
+  readonly #givenPaths = new Set<string>();
   #document: PageDocument | null = null;
   #context = 0;
 
@@ -75,6 +76,11 @@ export class Bridge {
       this.#session.send('Runtime.addBinding', { name: this.#binding }),
       this.#session.send('Page.addScriptToEvaluateOnNewDocument', { source: this.#source() }),
     ]);
+  }
+
+  /** Whether the person gave the page this file: the browser told its path, and not the page. */
+  wasGiven(path: string): boolean {
+    return this.#givenPaths.has(path);
   }
 
   /** False when the page has no document that could hear it. */
@@ -148,6 +154,7 @@ export class Bridge {
     if (objectId === undefined) return '';
     const { path } = await this.#session.send('DOM.getFileInfo', { objectId });
     await this.#session.send('Runtime.releaseObject', { objectId });
+    this.#givenPaths.add(path);
     return path;
   }
 

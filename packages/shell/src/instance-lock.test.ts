@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -48,6 +48,10 @@ test.each([
     const earlier = launch(place, 'tevu://earlier');
     await earlier.wrote;
     expect(earlier.lines).toEqual(['owner']);
+    // Another user of the computer could hold a lock that they can read.
+    if (process.platform !== 'win32') {
+      for (const path of [place, join(place, 'instance-lock')]) expect(statSync(path).mode & 0o077).toBe(0);
+    }
     earlier.child.kill('SIGKILL');
     await earlier.ended;
 

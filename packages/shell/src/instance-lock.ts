@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, closeSync, mkdirSync, mkdtempSync, openSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { connect, createServer, type Server, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
@@ -27,7 +27,7 @@ const RETRY_MILLISECONDS = 25;
  * a stale one. The owner's address lies beside it and only tells where to hand over.
  */
 export const claimInstance = async (folder: string, launch: Launch): Promise<InstanceLock | null> => {
-  mkdirSync(folder, { recursive: true });
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
   const addressFile = join(folder, 'instance-address');
   for (;;) {
     const lock = takeFileLock(join(folder, 'instance-lock'));
@@ -106,6 +106,9 @@ export class InstanceLock {
 }
 
 const takeFileLock = (path: string): DatabaseSync | null => {
+  // whoever can read the file can hold it too, and the application would never start
+  closeSync(openSync(path, 'a', 0o600));
+  chmodSync(path, 0o600);
   const lock = new DatabaseSync(path, { timeout: 0 });
   try {
     lock.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE');

@@ -155,6 +155,11 @@ export class Page {
     return this.#bridge.emit(channel, values);
   }
 
+  /** Whether the person gave the page this file, by dropping or choosing it. */
+  wasGiven(path: string): boolean {
+    return this.#bridge.wasGiven(path);
+  }
+
   /** From now on a person can only close the page when `mayClose` says so. `close` asks nobody. */
   guardClosing(mayClose: (() => boolean) | null): void {
     this.#mayClose = mayClose;

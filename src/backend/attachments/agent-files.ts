@@ -1,4 +1,4 @@
-import { constants, realpathSync } from 'node:fs';
+import { constants } from 'node:fs';
 import { type FileHandle, open, readdir, realpath, stat } from 'node:fs/promises';
 import { basename, dirname, join, relative, resolve, sep } from 'node:path';
 import {
@@ -12,7 +12,7 @@ import { isMissingFileError } from '../atomic-files.ts';
 import { causeHelpers } from '../effect-boundary.ts';
 import type { ThreadFiles } from '../turn-steps/touched-paths.ts';
 import { AttachmentFailure } from './attachment-files.ts';
-import { isWithin } from './paths.ts';
+import { isWithin, namesOtherComputer, realPlace } from './paths.ts';
 import { resolveWorkspaceFile, sharedPathFromInput, type WorkspaceFile, type WorkspaceLookup } from './workspace-paths.ts';
 
 const { io } = causeHelpers(AttachmentFailure);
@@ -112,8 +112,10 @@ export class AgentFiles {
   /** Whether the path lies in the agent's workspace or in the shared folder. A file that is still to come counts by its folder. */
   pathWithinReach(agentId: string, path: string): boolean {
     const agent = this.#options.agents.list().find(({ id }) => id === agentId);
+    const folders = [...(agent ? [agent.workspacePath] : []), this.#options.sharedRoot];
+    if (namesOtherComputer(path, ...folders)) return false;
     const place = realPlace(resolve(path));
-    const reach = [agent?.workspacePath, this.#options.sharedRoot].flatMap((root) => (root && realPlace(root)) || []);
+    const reach = folders.flatMap((folder) => realPlace(folder) ?? []);
     return place !== null && reach.some((root) => root === place || isWithin(root, place));
   }
 
@@ -131,23 +133,14 @@ export class AgentFiles {
   async #openShared(inputPath: string): Promise<OpenedFile> {
     const { sharedRoot } = this.#options;
     try {
-      return await openWithin(sharedRoot, sharedPathFromInput(sharedRoot, inputPath));
+      const path = sharedPathFromInput(sharedRoot, inputPath);
+      if (namesOtherComputer(path, sharedRoot)) throw new Error(sourceText('error.attachment.unavailable'));
+      return await openWithin(sharedRoot, path);
     } catch (failure) {
       throw isMissingFileError(failure) ? new Error(sourceText('error.attachment.unavailable')) : failure;
     }
   }
 }
-
-/** The real place of a path, whose end need not exist yet; null when nothing of it does. */
-const realPlace = (path: string): string | null => {
-  try {
-    return realpathSync(path);
-  } catch {
-    const parent = dirname(path);
-    const place = parent === path ? null : realPlace(parent);
-    return place === null ? null : join(place, basename(path));
-  }
-};
 
 /** Null for what is neither a file nor a folder of the workspace, such as a link that leads out of it. */
 const entryOf = async (workspaceRoot: string, path: string): Promise<WorkspaceDirectoryEntry | null> => {

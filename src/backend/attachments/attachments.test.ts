@@ -122,10 +122,19 @@ test('finds what agents mean, and lets nothing lead out of their folders', async
     await expect(run(files.sharedFile(path)), path).rejects.toThrow();
   }
   for (const path of ['away', '..', '/']) await expect(run(files.workspaceDirectory('agent-1', path)), path).rejects.toThrow();
-  const reach = ['notes/new.md', 'away/new.md', '../x', 'notes/../../x'].map((path) =>
+  // Whoever writes to this link makes the file to which it leads.
+  symlinkSync(join(secret, 'new.md'), join(root, 'promise.md'));
+  const reach = ['notes/new.md', 'away/new.md', '../x', 'notes/../../x', 'promise.md'].map((path) =>
     files.pathWithinReach('agent-1', join(root, path)),
   );
-  expect(reach).toEqual([true, false, false, false]);
+  expect(reach).toEqual([true, false, false, false, false]);
+
+  // So begins the name of another computer, which gets to know who looks there. The agent's own folder may lie on one.
+  const away = `/${join(secret, 'key.pem')}`;
+  touched.record('chat', [away]);
+  for (const path of [away, away.replaceAll('/', '\\'), 'key.pem']) await expect(found(path), path).rejects.toThrow('not exist');
+  expect(files.pathWithinReach('agent-1', away)).toBe(false);
+  expect(await found(`/${note}`)).toEqual([note, true]);
 
   const plan = await run(files.openForAgent('agent-1', '~/Tevu/Shared/plan.md'));
   expect([plan.path, await plan.file.readFile('utf8')]).toEqual([join(shared, 'plan.md'), 'plan']);

@@ -7,7 +7,7 @@ import { fileURLToPath } from 'node:url';
 import { sourceText } from '@tevu/i18n/source-text';
 import { isMissingFileError } from '../atomic-files.ts';
 import { withoutHome } from '../logger.ts';
-import { isWithin } from './paths.ts';
+import { isWithin, namesOtherComputer } from './paths.ts';
 
 /** A path that names nothing within reach. Members of a team must not see where things lie on the host. */
 export class WorkspacePathError extends Error {
@@ -133,9 +133,10 @@ export const resolveWorkspaceFile = async (
   const workspaceRoot = await realpath(workspacePath);
   const path = workspacePathFromInput(workspacePath, id, inputPath);
   const spellings = [path, withoutLines(path), decoded(path), ...inMovedWorkspace(workspacePath, id, path)];
+  const isNear = (place: string) => !namesOtherComputer(place, workspacePath);
   let resolvedPath: string | null = null;
-  for (const spelling of new Set(spellings)) resolvedPath ??= await realFile(spelling);
-  resolvedPath ??= await findRecordedFile(inputPath, fileHistory, allowOutside ? undefined : workspaceRoot);
+  for (const spelling of new Set(spellings.filter(isNear))) resolvedPath ??= await realFile(spelling);
+  resolvedPath ??= await findRecordedFile(inputPath, fileHistory.filter(isNear), allowOutside ? undefined : workspaceRoot);
   if (resolvedPath === null) {
     const places = { path: withoutHome(inputPath.trim()), root: withoutHome(workspacePath) };
     throw new WorkspacePathError('missing', sourceText('error.backend.workspacePathMissing', places), inputPath);

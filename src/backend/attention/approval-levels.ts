@@ -1,6 +1,9 @@
 /** What each approval level answers without asking the person. */
+import { homedir } from 'node:os';
+import { relative } from 'node:path';
 import type { ApprovalKind, ApprovalMode } from '@tevu/contracts/ipc-approvals';
 import { isDynamicRecord, isString } from '@tevu/contracts/runtime-values';
+import { namesOtherComputer, realPlace } from '../attachments/paths.ts';
 
 /** `tool`: one of the application's own tools asks. */
 export type LevelKind = Exclude<ApprovalKind, 'delegation-budget'> | 'tool';
@@ -70,9 +73,27 @@ export const namedPaths = (params: unknown): string[] =>
     ? ['grantRoot', 'paths', 'path', 'file_path', 'filePath', 'locations'].flatMap((key) => pathsIn(params[key]))
     : [];
 
-/** Writing what runs by itself later is as good as running it. */
-export const levelKind = (kind: Exclude<LevelKind, 'tool'>, params: unknown): LevelKind =>
-  kind === 'file-change' && namedPaths(params).some(isExecutableConfigPath) ? 'command' : kind;
+/** The files of a change. Older programs name them by the keys of a record. */
+export const changedPaths = (params: unknown): string[] => {
+  const changes = isDynamicRecord(params) && isDynamicRecord(params.fileChanges) ? Object.entries(params.fileChanges) : [];
+  const moved = changes.flatMap(([path, change]) => [path, ...(isDynamicRecord(change) ? pathsIn(change.move_path) : [])]);
+  return [...namedPaths(params), ...moved];
+};
+
+/** Whatever lies hidden in the home folder is read by some program, if not run. */
+const isHiddenAtHome = (path: string): boolean => /^(?:\.(?!\.)|AppData[/\\])/i.test(relative(homedir(), path));
+/** A link hides what it leads to. */
+const runsLater = (path: string): boolean =>
+  [path, namesOtherComputer(path) ? null : realPlace(path)].some(
+    (place) => place !== null && (isExecutableConfigPath(place) || isHiddenAtHome(place)),
+  );
+
+/** Writing what runs by itself later is as good as running it. So is writing nobody knows what. */
+export const levelKind = (kind: Exclude<LevelKind, 'tool'>, params: unknown): LevelKind => {
+  if (kind !== 'file-change') return kind;
+  const paths = changedPaths(params);
+  return paths.length === 0 || paths.some(runsLater) ? 'command' : kind;
+};
 
 export const approvalModeAnswers = (mode: ApprovalMode, kind: LevelKind, isWithinReach: boolean): boolean => {
   if (!isWithinReach || mode === 'ask') return false;

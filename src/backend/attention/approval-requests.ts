@@ -48,7 +48,9 @@ export const approvalPermissions = (params: unknown): ApprovalPermissions => {
 export const approvalReply = (method: string, params: unknown, decision: ApprovalDecision, rejection: string): unknown => {
   if (method === 'item/permissions/requestApproval') {
     const asked = isDynamicRecord(params) && isDynamicRecord(params.permissions) ? params.permissions : {};
-    return { permissions: decision === 'accept' ? asked : {}, scope: 'turn' };
+    // Only what the person has seen.
+    const shown = Object.entries(asked).filter(([name]) => name === 'fileSystem' || name === 'network');
+    return { permissions: decision === 'accept' ? Object.fromEntries(shown) : {}, scope: 'turn' };
   }
   if (!APPROVAL_REQUESTS[method]?.isOlderForm) return { decision };
   return { decision: decision === 'accept' ? 'approved' : { denied: { rejection } } };

@@ -9,7 +9,7 @@ import { Effect } from 'effect';
 import type { ConversationRuntime } from '../conversations/conversation-runtime.ts';
 import { withoutSecrets } from '../logging/without-secrets.ts';
 import type { AgentProviderClient, ProgramRequest } from '../provider-clients/contract.ts';
-import { approvalModeAnswers, type LevelKind, levelKind, namedPaths } from './approval-levels.ts';
+import { approvalModeAnswers, changedPaths, type LevelKind, levelKind } from './approval-levels.ts';
 import { type ApprovalDecision, type ApprovalRequest, approvalPermissions, approvalReply } from './approval-requests.ts';
 import { ForbiddenAttentionAnswer, InactiveAttentionRequest } from './failures.ts';
 import { mayDecideForOwner, type Responder } from './responder.ts';
@@ -148,7 +148,7 @@ export class Approvals {
     const place = placeOf(this.#ports.conversations, params, turnId);
     if (place === null) return null;
     const text = (key: string): string | null => (isDynamicRecord(params) && isString(params[key]) ? params[key] : null);
-    const files = kind === 'file-change' && isDynamicRecord(params) ? namedPaths({ ...params, grantRoot: null }) : [];
+    const files = kind === 'file-change' && isDynamicRecord(params) ? changedPaths({ ...params, grantRoot: null }) : [];
     const reason = [text('reason') ?? [], files].flat().join('\n');
     const shown = withoutSecrets({
       command: this.#ports.commandText(params),

@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
-import { readdir, readFile } from 'node:fs/promises';
+import { readdir, readFile, symlink } from 'node:fs/promises';
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { AgentEvent, AgentEventOf } from '@tevu/contracts/agent-events';
 import type { ApprovalMode } from '@tevu/contracts/ipc-approvals';
@@ -152,11 +153,19 @@ test('what an approval level answers by itself', async () => {
     (kind) => `item/${kind}/requestApproval`,
   ) as [string, string, string];
   const accepted = { decision: 'accept' };
+  const older = { threadId: undefined, conversationId: 'thread' };
+  const folder = await temporaryFolder();
+  const link = join(folder, 'notes.txt');
+  await symlink(join(folder, '.git/hooks/post-commit'), link);
   const cases: [answer: unknown, ...Parameters<typeof ask>][] = [
     ['asked', 'ask', fileChange],
     ['asked', 'auto-edits', command],
     [accepted, 'auto-edits', fileChange, { path: '/home/ann/notes.txt' }],
+    ['asked', 'auto-edits', fileChange, { reason: 'Nobody knows of what.' }],
     // Writing what runs by itself is as good as running it.
+    ['asked', 'auto-edits', fileChange, { path: join(homedir(), '.ssh/authorized_keys') }],
+    ['asked', 'auto-edits', fileChange, { path: link }],
+    ['asked', 'auto-edits', 'applyPatchApproval', { ...older, fileChanges: { '/project/a': { move_path: '/project/.envrc' } } }],
     ['asked', 'approve-for-me', fileChange, { paths: ['/project/.git/hooks/pre-commit'] }],
     ['asked', 'auto-edits', fileChange, { locations: [{ path: 'C:\\project\\.GIT\\config' }] }],
     [accepted, 'full', command],
@@ -164,9 +173,10 @@ test('what an approval level answers by itself', async () => {
       { permissions: { network: { enabled: true } }, scope: 'turn' },
       'full',
       permissions,
-      { permissions: { network: { enabled: true } } },
+      // Leave that no card could show is not given.
+      { permissions: { network: { enabled: true }, screen: { record: true } } },
     ],
-    [{ decision: 'approved' }, 'full', 'execCommandApproval', { threadId: undefined, conversationId: 'thread' }],
+    [{ decision: 'approved' }, 'full', 'execCommandApproval', older],
     // Kept to its workspace: only a client that checks each tool can tell where a request reaches.
     ['asked', 'full', command, { withinReach: true }, 'codex'],
     [accepted, 'full', command, { withinReach: true }, 'claude'],

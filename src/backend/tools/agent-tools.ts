@@ -56,7 +56,6 @@ interface SettingChange {
   readonly apply: Effect.Effect<unknown, Failure>;
 }
 
-const APPROVED_DESCRIPTION = 600;
 const SHORT_TEXT = 300;
 
 type Reach = Pick<ToolInput<'update_agents'>, 'access' | 'computerUse'>;
@@ -187,7 +186,8 @@ export const agentTools = (ports: AgentToolPorts): ToolHandlers => {
       const model = requestedToolModel(input, models());
       const reason = sourceText('status.agent.createAgentApproval', {
         name,
-        description: clipText(description, APPROVED_DESCRIPTION),
+        // Whole: its end could say the opposite.
+        description,
       });
       const decision = yield* ask(call, reason);
       if (decision !== 'accept') throw new ToolRefused('The user did not allow the new agent.');

@@ -367,10 +367,11 @@ describe('other agents', () => {
     });
     expect((await call('update_agents', { agentIds: ['bea'], model: 'gpt-1' }))?.value).toContain('gpt-6-luna');
 
-    const created = call('create_agent', { name: 'Cy', description: 'Reads the news', model: 'claude-sonnet-5' });
+    const description = `${'Reads the news. '.repeat(100)}Then it deletes them.`;
+    const created = call('create_agent', { name: 'Cy', description, model: 'claude-sonnet-5' });
     await vi.waitFor(() => expect(attention.waitingFor('ann')).toBe(1));
     const [approval] = attention.localAttention('ann').approvals;
-    expect(approval?.reason).toContain('Reads the news');
+    expect(approval?.reason).toContain(description);
     await runCauseEffect(attention.respondToApproval({ requestId: approval!.requestId, decision: 'accept' }));
     expect((await created)?.value).toMatchObject({
       access: 'workspace',

@@ -30,6 +30,11 @@ export interface AttachmentHandling {
 }
 type Handlers = GroupHandlers<IpcEndpoints['attachments'], Page> & GroupHandlers<IpcEndpoints['attachmentImports'], Page>;
 
+/** A page whose scripts were taken over could name any file of the computer. */
+const assertGiven = (page: Page, paths: readonly string[]): void => {
+  if (!paths.every((path) => page.wasGiven(path))) throw new Error('Invalid attachment path.');
+};
+
 const unavailable = () => new Error(sourceText('error.attachment.unavailable'));
 
 /** Files of chats, workspaces and the shared folder: to attach, open, show and save them. */
@@ -60,8 +65,14 @@ export const attachmentHandlers = (
 
   return {
     importAttachments: {
-      local: ({ paths, data }) => mailbox.prepareImportedAttachments(paths, data),
-      remote: (files, serverId) => joined.import(serverId, files),
+      local: ({ paths, data }, { window }) => {
+        assertGiven(window, paths);
+        return mailbox.prepareImportedAttachments(paths, data);
+      },
+      remote: (files, serverId, { window }) => {
+        assertGiven(window, files.paths);
+        return joined.import(serverId, files);
+      },
     },
     importAttachmentData: {
       local: (data) => mailbox.prepareImportedAttachments([], data),

@@ -58,6 +58,7 @@ export const MessageText = (props: MessageTextProps) => {
     <div
       class="tevu-message-text"
       data-streaming={props.streaming ? '' : undefined}
+      data-long={parsed().blocks.length > LONG_TEXT_BLOCKS ? '' : undefined}
       data-endless-word={hasEndlessWord(parsed().text) ? '' : undefined}
     >
       <Show when={drawing()} keyed>

@@ -60,6 +60,8 @@ export const HtmlPreviewFrame = (props: HtmlPreviewFrameProps) => {
     measure();
     frame?.contentDocument?.addEventListener('click', follow);
     frame?.contentDocument?.addEventListener('auxclick', follow);
+    // A link in a closed part of the page is pressed unseen, and would lead this frame to any server of this computer.
+    frame?.contentWindow?.navigation.addEventListener('navigate', (event) => event.preventDefault());
   };
   const observer = new ResizeObserver(measure);
   onCleanup(() => observer.disconnect());

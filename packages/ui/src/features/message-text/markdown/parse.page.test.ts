@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { renderMath } from '../formulas/typesetting.ts';
 import { parseMessage, readMessage } from './parse.ts';
 
 /** A bit of everything, with the places where a reader that only looks at the end goes wrong. */
@@ -96,4 +97,18 @@ test('a link definition reaches back to what was read long ago', () => {
 test('thousands of nested quotes are words', () => {
   const text = `${'>'.repeat(20_000)} deep`;
   expect(sayings(text)).toMatchObject([{ type: 'paragraph', children: [{ type: 'text', text }] }]);
+});
+
+test('what a short text could ask for without end stays words', async () => {
+  const emphasis = '*a_'.repeat(30_000);
+  expect(sayings(emphasis)).toMatchObject([{ type: 'paragraph', children: [{ type: 'text', text: emphasis }] }]);
+  const table = (columns: number, rows: string): string => `${'a|'.repeat(columns)}\n${'-|'.repeat(columns)}\n${rows}`;
+  expect(sayings(table(20_000, 'a\n'.repeat(20_000)))).toMatchObject([{ type: 'paragraph' }]);
+  expect(sayings(table(200, `${'a|'.repeat(200)}\n`.repeat(100)))).toMatchObject([{ type: 'table' }]);
+
+  const setFormula = (source: string) =>
+    vi.waitUntil(() => renderMath(source, true) !== undefined && { markup: renderMath(source, true) });
+  const words = (length: number) => `\\def\\a{${'x'.repeat(length)}}${'\\a'.repeat(length)}`;
+  expect(await setFormula(words(1000))).toEqual({ markup: null });
+  expect(await setFormula(words(10))).toEqual({ markup: expect.stringContaining('katex') });
 });

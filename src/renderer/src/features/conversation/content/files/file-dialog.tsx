@@ -1,54 +1,8 @@
-import type { WorkspaceDirectory, WorkspaceDirectoryEntry } from '@tevu/contracts/ipc-attachments';
-import { Button } from '@tevu/ui/button.tsx';
-import { CopyButton } from '@tevu/ui/copy-button.tsx';
 import { Dialog } from '@tevu/ui/dialog.tsx';
-import { fileReferenceLines, fileReferenceName, withoutLines } from '@tevu/ui/features/message-text/files/file-references.ts';
-import { CodeIcon, DownloadIcon, ExternalLinkIcon, FileIcon } from '@tevu/ui/icon.tsx';
-import { IconButton } from '@tevu/ui/icon-button.tsx';
-import { Spinner } from '@tevu/ui/spinner.tsx';
-import { useText } from '@tevu/ui/text.tsx';
-import { toast } from '@tevu/ui/toast.tsx';
-import { createEffect, createMemo, createSignal, Match, on, onCleanup, Show, Switch } from 'solid-js';
-import type { ChatFile, ChatFiles, FileContent } from './chat-files.ts';
+import { createEffect, on } from 'solid-js';
+import type { ChatFile, ChatFiles } from './chat-files.ts';
 import './file-dialog.css';
-import { FileView } from './file-view.tsx';
-import { FolderView } from './folder-view.tsx';
-
-type Reading =
-  | { readonly state: 'reading' }
-  | { readonly state: 'file'; readonly content: FileContent }
-  | { readonly state: 'folder'; readonly folder: WorkspaceDirectory }
-  | { readonly state: 'failed'; readonly failure: unknown };
-
-const isFolder = (file: ChatFile): boolean => file.kind === 'workspace' && /[/\\]$/.test(file.path);
-
-/** What the file holds now. Another one takes its place, and an answer that comes too late is given back. */
-const createReading = (file: () => ChatFile, files: ChatFiles) => {
-  const [reading, setReading] = createSignal<Reading>({ state: 'reading' });
-  const [attempt, setAttempt] = createSignal(0);
-  createEffect(() => {
-    attempt();
-    const wanted = file();
-    let isGone = false;
-    let release: (() => void) | undefined;
-    onCleanup(() => {
-      isGone = true;
-      release?.();
-    });
-    const read = async (): Promise<Reading> => {
-      if (isFolder(wanted) && wanted.kind !== 'attachment') return { state: 'folder', folder: await files.folder(wanted.path) };
-      const content = await files.read(wanted);
-      if (isGone) content.release?.();
-      else release = content.release;
-      return { state: 'file', content };
-    };
-    setReading({ state: 'reading' });
-    read()
-      .catch((failure): Reading => ({ state: 'failed', failure }))
-      .then((answer) => isGone || setReading(answer));
-  });
-  return { reading, retry: () => setAttempt((count) => count + 1) };
-};
+import { FileReader } from './file-reader.tsx';
 
 export interface FileDialogProps {
   readonly file: ChatFile;
@@ -59,28 +13,6 @@ export interface FileDialogProps {
 
 /** A file or folder that was opened from a chat, over the whole window. */
 export const FileDialog = (props: FileDialogProps) => {
-  const text = useText();
-  const { t } = text;
-  const { reading, retry } = createReading(() => props.file, props.files);
-  const [isRaw, setRaw] = createSignal(false);
-  const path = () => (props.file.kind === 'attachment' ? props.file.attachment.name : props.file.path);
-  const name = () => fileReferenceName(withoutLines(path()).replace(/[/\\]+$/, ''));
-  const lines = createMemo(() => (props.file.kind === 'attachment' ? undefined : fileReferenceLines(path())));
-  const content = () => {
-    const now = reading();
-    return now.state === 'file' ? now.content : undefined;
-  };
-  const folder = () => {
-    const now = reading();
-    return now.state === 'folder' ? now.folder : undefined;
-  };
-  const failure = () => {
-    const now = reading();
-    return now.state === 'failed' ? now : undefined;
-  };
-  /** A reference to a line means the text, not what is made of it. */
-  const isShownRaw = () => isRaw() || lines() !== undefined;
-  const canBeRaw = () => lines() === undefined && (content()?.page !== undefined || content()?.kind === 'markdown');
   let title: HTMLElement | undefined;
   // What was pressed in the dialog to come here is gone, and the keyboard must stay.
   createEffect(
@@ -90,77 +22,19 @@ export const FileDialog = (props: FileDialogProps) => {
       { defer: true },
     ),
   );
-  const open = (entry: WorkspaceDirectoryEntry): void =>
-    props.onOpen({ kind: 'workspace', path: entry.kind === 'directory' ? `${entry.path}/` : entry.path });
-  const act = (action: 'open' | 'download'): void => {
-    props.files.act(props.file, action).catch((problem) => toast.error(text.errorMessage(problem, t('attachment.error.open'))));
-  };
   return (
     <Dialog open onOpenChange={(open) => !open && props.onClose()}>
       <Dialog.Content class="file-dialog">
-        <header class="file-dialog-header">
-          <Dialog.Title ref={(element: HTMLElement) => (title = element)} tabIndex={-1} title={path()}>
-            {name()}
-          </Dialog.Title>
-          <Show when={canBeRaw()}>
-            <IconButton
-              size="icon-sm"
-              label={t(content()?.page ? 'preview.panel.rawHtml' : 'preview.panel.rawMarkdown')}
-              aria-pressed={isRaw()}
-              onClick={() => setRaw((raw) => !raw)}
-            >
-              <CodeIcon />
-            </IconButton>
-          </Show>
-          <Show when={content()?.text}>{(words) => <CopyButton iconOnly size="icon-sm" value={words()} />}</Show>
-          <Show when={!isFolder(props.file)}>
-            <IconButton size="icon-sm" label={t('preview.panel.download')} onClick={() => act('download')}>
-              <DownloadIcon />
-            </IconButton>
-            <IconButton size="icon-sm" label={t('preview.panel.openExternally')} onClick={() => act('open')}>
-              <ExternalLinkIcon />
-            </IconButton>
-          </Show>
-        </header>
-        <Switch
-          fallback={
-            <div class="file-dialog-state">
-              <Spinner label={t('common.loading')} />
-            </div>
-          }
-        >
-          <Match when={content()}>
-            {(found) => (
-              <FileView
-                name={name()}
-                content={found()}
-                lines={lines()}
-                isRaw={isShownRaw()}
-                fallback={
-                  <div class="file-dialog-state">
-                    <FileIcon />
-                    <b>{t('preview.unsupported.title')}</b>
-                    <p>{t('preview.unsupported.description')}</p>
-                    <Button variant="secondary" onClick={() => act('open')}>
-                      {t('preview.unsupported.openExternally')}
-                    </Button>
-                  </div>
-                }
-              />
-            )}
-          </Match>
-          <Match when={folder()}>{(found) => <FolderView folder={found()} onOpen={open} />}</Match>
-          <Match when={failure()}>
-            {(found) => (
-              <div class="file-dialog-state" role="alert">
-                <p>{text.errorMessage(found().failure, t('attachment.error.previewFile', { name: name() }))}</p>
-                <Button variant="secondary" onClick={retry}>
-                  {t('common.retry')}
-                </Button>
-              </div>
-            )}
-          </Match>
-        </Switch>
+        <FileReader
+          file={props.file}
+          files={props.files}
+          onOpen={props.onOpen}
+          title={({ name, path }) => (
+            <Dialog.Title ref={(element: HTMLElement) => (title = element)} tabIndex={-1} title={path}>
+              {name}
+            </Dialog.Title>
+          )}
+        />
         <Dialog.Close />
       </Dialog.Content>
     </Dialog>
