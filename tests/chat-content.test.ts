@@ -58,3 +58,18 @@ test('what the messages of a chat name opens where the person looks at it', asyn
   await page.getByRole('link', { name: 'the source' }).click();
   await eventually(async () => expect(opened()).toEqual(['https://source.example/page']));
 });
+
+test('a page that an agent made runs in its own frame in the chat', async () => {
+  const html = '<h1 id="title">Sales</h1><script>title.textContent = "Sales of March";</script>';
+  const call = { call: 'tool_call', with: { name: 'show_visual', arguments: { title: 'Sales', html, height: 240 } } };
+  const codex = await installScriptedCodex(await temporaryFolder(), { turns: [{ steps: [call, { say: 'Here it is.' }] }] });
+  await using application = await startApplication({ environment: codex.environment });
+  const { page } = application;
+  const ann = await AgentUnderTest.create(application, 'Ann');
+  await ann.send('Show me the sales');
+  await eventually(async () => expect((await ann.texts()).at(-1)).toBe('Here it is.'));
+  await page.getByRole('complementary', { name: 'Chats' }).getByText('Ann', { exact: true }).click();
+  // Our own page around it keeps it from leading its frame anywhere.
+  const visual = page.frameLocator('iframe').frameLocator('iframe');
+  await visual.getByRole('heading', { name: 'Sales of March' }).waitFor();
+});
