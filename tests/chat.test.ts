@@ -88,3 +88,38 @@ test('a chat opens at what is new, follows the answer, and stays where its reade
   await page.getByText('word-399').waitFor();
   await eventually(async () => expect(await page.getByText('1 step').isVisible()).toBe(true));
 });
+
+test('what a person marks in a chat stays marked, a pinned plan makes room for the next, and files open beside the chat', async () => {
+  const plan = (step: string) => ({ plan: [{ step, status: 'pending' as const }] });
+  const codex = await installScriptedCodex(await temporaryFolder(), {
+    turns: [
+      { when: 'Begin', steps: [plan('Read the log'), { run: 'echo "Three queries" > found.txt' }, { say: 'I have begun.' }] },
+      { when: 'Go on', steps: [plan('Write the fix'), { say: 'I went on.' }] },
+    ],
+  });
+  await using application = await startApplication({ environment: codex.environment });
+  const { page } = application;
+  const otto = await AgentUnderTest.create(application, 'Otto');
+  await otto.send('Begin');
+  await openChat(page);
+  const pinned = page.getByRole('region', { name: 'Pinned messages' });
+
+  await list(page).getByText('I have begun.').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'React' }).click();
+  await page.getByRole('menuitem', { name: '👍' }).click();
+  await page.getByRole('region', { name: 'Plan' }).getByRole('button', { name: 'Pin' }).click();
+  await pinned.getByText('Read the log').waitFor();
+  await otto.send('Go on');
+  await pinned.getByText('Write the fix').waitFor();
+  await eventually(async () => expect(await pinned.getByRole('listitem').count()).toBe(1));
+
+  await page.reload();
+  await openChat(page);
+  await pinned.getByText('Write the fix').waitFor();
+  await page.getByRole('button', { name: '👍 from You', pressed: true }).waitFor();
+
+  await page.getByRole('button', { name: 'Open the side panel' }).click();
+  const panel = page.getByRole('complementary', { name: 'Side panel' });
+  await panel.getByText('found.txt').click();
+  await panel.getByText('Three queries').waitFor();
+});

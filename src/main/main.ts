@@ -11,6 +11,7 @@ import { stopStuckExitAfterLimit } from './life-cycle/stuck-exit.ts';
 import { readSelfHostedSignalOrigin } from './pages/content-policy.ts';
 import type { RunningApplication } from './run-application.ts';
 import { removeClaudeCodeSessionEnvironment } from './start-up/agent-session-environment.ts';
+import { closeDataFolder } from './start-up/closed-folder.ts';
 import { migrateLegacyBrowserPartitions, migrateLegacyProfileFiles, profileMigrationWarning } from './start-up/legacy-profile.ts';
 import { prepareGraphics } from './start-up/linux-graphics.ts';
 import { writeMainLog } from './start-up/main-log.ts';
@@ -30,6 +31,7 @@ export const start = async ({ bridgeScript, pagesFolder }: Bundles): Promise<voi
   const folders = applicationFolders(launchArguments);
   const lock = await claimInstance(folders.userData, { arguments: launchArguments, workingDirectory: process.cwd() });
   if (!lock) process.exit(0);
+  closeDataFolder(folders.userData);
 
   const running = Promise.withResolvers<RunningApplication>();
   for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) {

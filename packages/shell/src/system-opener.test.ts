@@ -23,8 +23,9 @@ test.runIf(process.platform === 'linux')('only web and mail addresses reach the 
     await expect(openExternal(address)).rejects.toThrow('Only web and mail addresses');
   }
   await openExternal('https://example.com/a b');
-  await openExternal('mailto:person@example.com');
+  const mail = 'mailto:person@example.com?subject=Two%20words';
+  await openExternal(`${mail}&attach=/home/person/key&%61ttachment=key`);
   await expect(openExternal('https://refused.example/')).rejects.toThrow('status 3');
   await revealPath('/folder/file, with comma');
-  expect(opened()).toEqual(['', 'https://example.com/a%20b', 'mailto:person@example.com', '/folder'].filter(Boolean));
+  expect(opened()).toEqual(['', 'https://example.com/a%20b', mail, '/folder'].filter(Boolean));
 });

@@ -5,11 +5,18 @@ import { pathToFileURL } from 'node:url';
 /** A program that is still at it after this time has taken the address: some openers stay until their browser ends. */
 const TAKEN_MILLISECONDS = 3000;
 
+/** Some mail programs know more fields, with which a link attaches any file of this computer. */
+const MAIL_FIELD = /^(?:to|cc|bcc|subject|body|in-reply-to)=/i;
+
 /** Opens a web or mail address with the system's own program for it. No other kind of address leaves the application. */
 export const openExternal = async (address: string): Promise<void> => {
   const url = URL.canParse(address) ? new URL(address) : null;
   if (!url || !['http:', 'https:', 'mailto:'].includes(url.protocol)) {
     throw new Error('Only web and mail addresses open outside of the application.');
+  }
+  if (url.protocol === 'mailto:') {
+    const fields = url.search.slice(1).split('&');
+    url.search = fields.filter((field) => MAIL_FIELD.test(field)).join('&');
   }
   await openWithSystem(url.href);
 };

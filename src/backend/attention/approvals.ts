@@ -79,7 +79,7 @@ export class Approvals {
     if (approval === null) answer('decline', UNREADABLE);
     else if (this.#levelAnswers(approval.agentId, asked, client, params)) answer('accept');
     // Nobody can allow what is too long to be read.
-    else if (!isAgentApproval(approval)) answer('decline', UNREADABLE);
+    else if (!isAgentApproval(approval) || this.#ports.items.isFull(approval.agentId)) answer('decline', UNREADABLE);
     else if (!this.#ports.items.isRepeat(client, request, approval.turnId)) {
       const rest = { levelKind: asked, alwaysAsks: false, isOwnerOnly: false, answer, withdraw: () => {} };
       this.#add(client, request, approval, rest);
@@ -98,7 +98,7 @@ export class Approvals {
       const alwaysAsks = alwaysAsk || ownerOnly;
       if (!alwaysAsks && this.levelAnswersTool(approval.agentId)) return decide('accept');
       const shown = withoutSecrets({ ...approval, requestId: newRequestId() });
-      if (!isAgentApproval(shown)) return decide('decline');
+      if (!isAgentApproval(shown) || this.#ports.items.isFull(shown.agentId)) return decide('decline');
       const item = this.#add(client, request, shown, {
         levelKind: 'tool',
         alwaysAsks,

@@ -212,6 +212,23 @@ test('a higher level answers what waits, but no question and nothing that is for
   expect(await decided).toBe('accept');
 });
 
+test('an agent that asks without end is refused, and the others are heard', async () => {
+  const { attention, bind } = await startAttention();
+  bind('thread', 'ann');
+  bind('other', 'ben');
+  const client = new ListeningClient();
+  const method = 'item/commandExecution/requestApproval';
+  for (let id = 0; id < 300; id += 1) {
+    attention.surface(
+      client,
+      id % 2 ? asks({}, id) : { id, method, params: { threadId: 'thread', turnId: 'turn', command: 'ls' } },
+    );
+  }
+  attention.surface(client, asks({ threadId: 'other' }, 300));
+  expect(['ann', 'ben'].map((agentId) => attention.waitingFor(agentId))).toEqual([100, 1]);
+  expect(client.answers).toHaveLength(200);
+});
+
 describe('questions', () => {
   test('answered in two windows: the first answer counts, for the program and in the chat', async () => {
     const { attention, bind, emitted, promptMessages, restarted } = await startAttention();

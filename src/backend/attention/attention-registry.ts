@@ -213,7 +213,7 @@ export class AttentionRegistry {
   ): WaitingPrompt | null {
     const { conversations, emitError } = this.#options;
     const place = placeOf(conversations, request.params, turnId);
-    if (place === null || form === null) {
+    if (place === null || form === null || this.#items.isFull(place.agentId)) {
       client.respond(request.id, refusal);
       return null;
     }

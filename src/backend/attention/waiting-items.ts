@@ -53,6 +53,9 @@ export const placeOf = (
   return agentId === null || threadId === null ? null : { agentId, threadId, turnId };
 };
 
+/** More than anybody answers. An agent that asks on in a loop must leave room for the others. */
+const MOST_OF_AN_AGENT = 100;
+
 /** Everything that waits for a person, in the order in which it was asked. The first that ends an item wins. */
 export class WaitingItems<Item extends WaitingItem> {
   readonly #ports: WaitingItemPorts;
@@ -68,6 +71,13 @@ export class WaitingItems<Item extends WaitingItem> {
 
   get(requestId: RequestId): Item | null {
     return this.#items.get(String(requestId)) ?? null;
+  }
+
+  /** Whether the agent waits for so much that it may ask nothing more. */
+  isFull(agentId: string): boolean {
+    let count = 0;
+    for (const item of this.#items.values()) if (item.agentId === agentId) count += 1;
+    return count >= MOST_OF_AN_AGENT;
   }
 
   /** Whether the turn asked the very same already. The same request of another turn ends, for its program moved on. */

@@ -249,6 +249,24 @@ test('a call that the program sends again while it waits runs once', async () =>
   expect(agents.size).toBe(3);
 });
 
+test('calls without end are refused, and those of other agents run', async () => {
+  const { tools, client, modes, runtime } = await startTools();
+  modes.set('ann', 'ask');
+  runtime.ensureSnapshot('bea');
+  runtime.threads.bindThread('other', 'bea', 'chat-of-bea');
+  const params = { threadId: 'thread', turnId: 'turn', callId: 'one', tool: 'create_agent', arguments: { name: 'Cy' } };
+  const handle = (id: number, more: object = {}) =>
+    Effect.runFork(tools.handle(client, { id, method: 'item/tool/call', params: { ...params, ...more } }));
+  for (let id = 0; id < 101; id += 1) handle(id);
+  handle(101, { threadId: 'other', tool: 'list_agents', arguments: {} });
+  await vi.waitFor(() =>
+    expect(client.answers).toMatchObject([
+      { id: 100, result: { success: false } },
+      { id: 101, result: { success: true } },
+    ]),
+  );
+});
+
 describe('the person', () => {
   test('answers a card, which a member without the right cannot', async () => {
     const { call, answerTo, attention, prompt, runtime } = await startTools();

@@ -18,6 +18,10 @@ const logger = createTevuLogger('tools');
 /** What every session is told of; agents find the others by search. */
 const SESSION_TOOLS = ['ask_user', 'send_message', 'list_agents', 'remember', 'tool_search', 'tool_describe', 'tool_call'];
 
+/** In one thread at the same time. Scripts of models can call tools in a loop, and each call costs everybody's time. */
+const MOST_CALLS = 100;
+const TOO_MANY_CALLS = 'Too many calls run already. Wait for their answers, then try again.';
+
 /** A tool as `thread/start` declares it. */
 export interface SessionTool {
   readonly namespace: string;
@@ -43,8 +47,8 @@ type Handler = (call: ToolCall) => ToolAnswer | Effect.Effect<ToolAnswer, unknow
 export class TevuToolRouter {
   readonly #options: ToolRouterOptions;
   readonly #handlers: ReadonlyMap<string, Handler>;
-  /** A program may send a call again while it waits; the tool runs once. */
-  readonly #running = new WeakMap<AgentProviderClient, Set<RequestId>>();
+  /** The calls that wait, each with the program's thread. A program may send one again meanwhile; the tool runs once. */
+  readonly #running = new WeakMap<AgentProviderClient, Map<RequestId, unknown>>();
 
   constructor(options: ToolRouterOptions) {
     this.#options = options;
@@ -79,9 +83,12 @@ export class TevuToolRouter {
 
   #once(client: AgentProviderClient, request: ProgramRequest): Effect.Effect<void> {
     return Effect.suspend(() => {
-      const running = this.#running.get(client) ?? new Set();
+      const running = this.#running.get(client) ?? new Map();
       if (running.has(request.id)) return Effect.void;
-      this.#running.set(client, running.add(request.id));
+      const thread = isDynamicRecord(request.params) ? request.params.threadId : null;
+      const ofThread = [...running.values()].filter((other) => other === thread);
+      if (ofThread.length >= MOST_CALLS) return Effect.sync(() => client.respond(request.id, toolFailure(TOO_MANY_CALLS)));
+      this.#running.set(client, running.set(request.id, thread));
       return this.#call(client, request).pipe(
         Effect.map((answer) => (answer === null ? undefined : client.respond(request.id, answer))),
         Effect.ensuring(Effect.sync(() => running.delete(request.id))),

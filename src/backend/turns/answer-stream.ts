@@ -11,6 +11,9 @@ import type { RunningTurn, ShownItem } from './running-turns.ts';
 /** Leaves room for the mark and number of a continuation. */
 const ITEM_ID_LIMIT = 100;
 const PHASES = ['commentary', 'final_answer'] as const;
+/** Many times what a model can say at once. A program that never stops would fill the memory of every window. */
+const LONGEST_ANSWER = 2_000_000;
+const CUT_MARK = '\n\n…';
 
 /** Writes what an agent says and thinks into its chat, while it does. */
 export class AnswerStream {
@@ -26,8 +29,12 @@ export class AnswerStream {
     const { agentId, threadId: publicThreadId, externalThreadId, turnId } = turn;
     const snapshot = runtime.ensureSnapshot(agentId, publicThreadId);
     const item = this.#itemOf(turn, snapshot, itemId);
-    const { shown: text, held } = maskStreamedText((item.held ?? '') + piece);
-    item.held = held;
+    const length = item.length ?? 0;
+    if (length >= LONGEST_ANSWER) return;
+    const masked = maskStreamedText((item.held ?? '') + piece);
+    item.held = masked.held;
+    const text = masked.shown.slice(0, LONGEST_ANSWER - length);
+    item.length = length + text.length;
     if (text === '') return;
     const live = liveMessage(snapshot.messages, item.messageId);
     if (live === null) {
@@ -50,8 +57,10 @@ export class AnswerStream {
     if (isOneOf(phase, PHASES)) item.itemType = phase;
     if (completed) deltas.flushItem(turn.externalThreadId, turn.turnId, item.messageId);
     let live = liveMessage(messages, item.messageId);
-    const text = !isString(whole) ? '' : completed ? markRegisteredSecrets(whole) : maskStreamedText(whole).shown;
+    const said = !isString(whole) ? '' : completed ? markRegisteredSecrets(whole) : maskStreamedText(whole).shown;
+    const text = said.length > LONGEST_ANSWER ? said.slice(0, LONGEST_ANSWER) + CUT_MARK : said;
     if (text !== '') {
+      item.length = text.length;
       if (live === null) {
         live = newAnswer(turn.turnId, item, text);
         messages.push(live);

@@ -24,6 +24,8 @@ export interface StartingTurn extends TurnPlace {
 export interface ShownItem {
   readonly messageId: string;
   itemType?: string;
+  /** Of the text so far. */
+  length?: number;
   /** The end of the streamed text, as long as it may be the beginning of a secret. */
   held?: string;
 }

@@ -29,6 +29,20 @@ test('a message becomes a turn, and its answer stands in the chat', async () => 
   expect(errors).toEqual([]);
 });
 
+test('an answer without end is cut', async () => {
+  const { box, conversations, emitted, program, turns } = await temporaryTurns();
+  const words = 'Some words. '.repeat(100_000);
+  program.play = (turn) => {
+    turn.say(words.repeat(10));
+    turn.end();
+  };
+  box.say('ann', 'Hello');
+  turns.drain.scheduleDrain('ann');
+  await eventually(() => expect(emitted('turn-completed')).toHaveLength(1));
+  const { text } = conversations.runtime.ensureSnapshot('ann').messages.at(-1)!;
+  expect([text.length < words.length * 2, text.endsWith('…')]).toEqual([true, true]);
+});
+
 describe('a message reaches its program once', () => {
   test.each<[string, string, Fault, string, number]>([
     ['the program refuses the turn', 'turn/start', new AppServerError('model is gone'), 'failed', 0],

@@ -1,10 +1,11 @@
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { legacyOf } from '@tevu/contracts/legacy-names';
 import { expect, test } from 'vitest';
 import { temporaryFolder } from '../../backend/temporary-folder.ts';
 import { removeClaudeCodeSessionEnvironment } from './agent-session-environment.ts';
+import { closeDataFolder } from './closed-folder.ts';
 import { hasNoKeyring } from './keyring.ts';
 import { migrateLegacyProfileFiles, profileMigrationWarning } from './legacy-profile.ts';
 import { type GraphicsFacts, resolveLinuxGpuMode } from './linux-graphics.ts';
@@ -35,6 +36,20 @@ test('files under the former name get the current one, but never replace a newer
     'tevu-keys.json': 'new keys',
   });
 });
+
+test.runIf(process.platform !== 'win32')(
+  'a data folder that came open is closed, and a folder that may be more is not',
+  async () => {
+    const folder = await temporaryFolder();
+    const modes = ['Tevu', 'everything'].map((name) => {
+      const path = join(folder, name);
+      mkdirSync(path, { mode: 0o755 });
+      closeDataFolder(path);
+      return statSync(path).mode & 0o777;
+    });
+    expect(modes).toEqual([0o700, 0o755]);
+  },
+);
 
 test('when one file cannot be renamed, all keep their former names', async () => {
   const files = { [`${FORMER}.db`]: 'chats', [`${FORMER}.db-wal`]: 'last words' };

@@ -16,7 +16,7 @@ interface PartNoticeProps {
 export const PartNotice = (props: PartNoticeProps) => (
   <div class="part-notice" data-zone={props.zone} data-centered={props.centered ? '' : undefined}>
     <p>{props.text}</p>
-    <Button variant="outline" size="sm" disabled={props.busy} onClick={() => props.onAction()}>
+    <Button variant="secondary" size="sm" disabled={props.busy} onClick={() => props.onAction()}>
       {props.action}
     </Button>
   </div>

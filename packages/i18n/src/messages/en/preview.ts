@@ -5,6 +5,7 @@ export default defineMessages('preview', {
   'preview.archive.readFailed': 'This archive cannot be read.',
   'preview.docx.empty': 'This document is empty.',
   'preview.docx.readFailed': 'This document cannot be read.',
+  'preview.folder.empty': 'This folder is empty.',
   'preview.folder.truncated': 'Only the first {limit} entries are shown.',
   'preview.panel.download': 'Download',
   'preview.panel.openExternally': 'Open in another app',

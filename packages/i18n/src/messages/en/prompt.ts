@@ -5,7 +5,7 @@ export default defineMessages('prompt', {
   'prompt.approval.alwaysAllow': 'Always allow',
   'prompt.approval.alwaysEdits': 'Always allow edits',
   'prompt.approval.answerFailed': 'Your answer could not be sent.',
-  'prompt.approval.badge': 'Waits for you',
+  'prompt.approval.badge': 'Waiting for you',
   'prompt.approval.deny': 'Deny',
   'prompt.approval.files': 'Files',
   'prompt.approval.grantFailed': 'This could not be changed.',

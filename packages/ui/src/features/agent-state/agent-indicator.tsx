@@ -52,13 +52,13 @@ export const SidebarAgentIndicator = (props: SidebarAgentIndicatorProps) => (
 export const SidebarWaitIcon = (props: { readonly reason: WaitReason }) => (
   <Switch>
     <Match when={props.reason === 'question'}>
-      <MessageCircleQuestionMarkIcon size="sm" />
+      <MessageCircleQuestionMarkIcon size="xs" />
     </Match>
     <Match when={props.reason === 'approval'}>
-      <ShieldCheckIcon size="sm" />
+      <ShieldCheckIcon size="xs" />
     </Match>
     <Match when={props.reason === 'takeover'}>
-      <MousePointer2Icon size="sm" />
+      <MousePointer2Icon size="xs" />
     </Match>
   </Switch>
 );

@@ -60,7 +60,8 @@ export const createMessageList = <Row extends object>({ rows, rowKey, endsHere =
   let view: HTMLElement | undefined;
   let content: HTMLElement | undefined;
   let ending: HTMLElement | undefined;
-  let [contentHeight, endingHeight] = [0, 0];
+  let last: HTMLElement | undefined;
+  let [contentHeight, endingHeight, lastHeight] = [0, 0, 0];
   let distance = 0;
   let lastInput = Number.NEGATIVE_INFINITY;
   let isTravelling = false;
@@ -75,7 +76,7 @@ export const createMessageList = <Row extends object>({ rows, rowKey, endsHere =
       setDrawnRows(rows().slice(next.first, next.end));
     });
   const stretchInView = (beyond: number): RowStretch =>
-    rowsInView(allHeights(), { below: distance - endingHeight - endRoom(), height: viewHeight() }, beyond);
+    rowsInView(allHeights(), { below: distance - endingHeight - lastHeight - endRoom(), height: viewHeight() }, beyond);
   const isSelecting = (): boolean => {
     const selection = document.getSelection();
     return selection !== null && !selection.isCollapsed && view?.contains(selection.anchorNode) === true;
@@ -213,6 +214,7 @@ export const createMessageList = <Row extends object>({ rows, rowKey, endsHere =
     const [growth, shrinkage] = [height - contentHeight, endingHeight - ended];
     contentHeight = height;
     endingHeight = ended;
+    lastHeight = last?.offsetHeight ?? 0;
     const room = growth < 0 ? endRoom() + Math.min(-growth, Math.max(0, shrinkage)) : Math.max(0, endRoom() - growth);
     setEndRoom(isFollowing() && height > viewHeight() ? room : 0);
   };
@@ -245,13 +247,13 @@ export const createMessageList = <Row extends object>({ rows, rowKey, endsHere =
     /** The reader comes near to the last row, which is not the newest. */
     wantsNewer,
 
-    /** Takes the element that scrolls, what it holds, and what stands in there below the last row. */
-    bind: (elements: { readonly view: HTMLElement; readonly content: HTMLElement; readonly ending: HTMLElement }): void => {
-      ({ view, content, ending } = elements);
+    /** Takes the element that scrolls, what it holds, and the two that stand in there below the last row. */
+    bind: (elements: Readonly<Record<'view' | 'content' | 'ending' | 'last', HTMLElement>>): void => {
+      ({ view, content, ending, last } = elements);
       view.addEventListener('scroll', followReader, { passive: true });
       view.addEventListener('scrollend', arrive);
       for (const input of inputs) view.addEventListener(input, noteInput, { passive: true, capture: true });
-      for (const element of [view, content, ending]) sizes.observe(element);
+      for (const element of [view, content, ending, last]) sizes.observe(element);
     },
     bindRow: (element: HTMLElement, row: Row): void => {
       const key = rowKey(row);
@@ -292,7 +294,11 @@ export const createMessageList = <Row extends object>({ rows, rowKey, endsHere =
       held = null;
       setFollowing(true);
       scrollTo(0, isSmooth);
-      update();
+      if (!isTravelling) {
+        distance = 0;
+        draw(stretchInView(0));
+      }
+      updateSoon();
     },
   };
 };

@@ -13,6 +13,8 @@ export interface MessageListProps<Row extends object> {
   readonly before?: JSX.Element;
   /** Below the last one. */
   readonly after?: JSX.Element;
+  /** Below that, at the very end. When it goes, the chat comes down into its room. */
+  readonly atEnd?: JSX.Element;
 }
 
 /** A chat that stands at its end. */
@@ -20,7 +22,8 @@ export const MessageList = <Row extends object>(props: MessageListProps<Row>) =>
   let view!: HTMLElement;
   let content!: HTMLDivElement;
   let ending!: HTMLDivElement;
-  onMount(() => props.list.bind({ view, content, ending }));
+  let last!: HTMLDivElement;
+  onMount(() => props.list.bind({ view, content, ending, last }));
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: whoever has no mouse scrolls it with the keys.
     <section ref={view} class={cx('tevu-message-list', props.class)} aria-label={props.label} tabIndex={0}>
@@ -38,6 +41,9 @@ export const MessageList = <Row extends object>(props: MessageListProps<Row>) =>
           <div class="tevu-message-list-room" style={{ height: `${props.list.stretch().below}px` }} />
           <div ref={ending} class="tevu-message-list-ending">
             {props.after}
+          </div>
+          <div ref={last} class="tevu-message-list-ending">
+            {props.atEnd}
           </div>
         </div>
         <div style={{ height: `${props.list.endRoom()}px` }} />

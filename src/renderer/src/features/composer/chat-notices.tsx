@@ -122,12 +122,12 @@ export const ChatNotices = (props: ChatNoticesProps) => {
               action={
                 <Switch>
                   <Match when={wayOut() === 'retry'}>
-                    <Button variant="outline" size="sm" loading={isRetrying()} onClick={() => void retry()}>
+                    <Button variant="secondary" size="sm" loading={isRetrying()} onClick={() => void retry()}>
                       {t('common.retry')}
                     </Button>
                   </Match>
                   <Match when={wayOut()}>
-                    <Button variant="outline" size="sm" onClick={() => props.onChooseModel()}>
+                    <Button variant="secondary" size="sm" onClick={() => props.onChooseModel()}>
                       {t(wayOut() === 'other-model' ? 'composer.chooseOtherModel' : 'composer.connectProvider')}
                     </Button>
                   </Match>

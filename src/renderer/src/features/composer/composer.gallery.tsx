@@ -209,7 +209,7 @@ export default () => (
           message={'The model server did not answer.\nRequest timed out after 60 seconds.'}
           reference="http/504"
           action={
-            <Button variant="outline" size="sm">
+            <Button variant="secondary" size="sm">
               Retry
             </Button>
           }

@@ -231,7 +231,7 @@ export const GlobalSearch = (props: { readonly onClose: () => void }) => {
           <Show when={hasFailed()}>
             <p class="global-search-failed" role="alert">
               {t('conversation.globalSearch.failed')}
-              <Button size="sm" variant="outline" onClick={() => (messages.hasFailed() ? messages : files).retry()}>
+              <Button size="sm" variant="secondary" onClick={() => (messages.hasFailed() ? messages : files).retry()}>
                 {t('common.retry')}
               </Button>
             </p>

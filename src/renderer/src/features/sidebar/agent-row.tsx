@@ -74,7 +74,7 @@ const ChatLine = (props: { readonly agent: AgentProfile; readonly state: Sidebar
         )}
       </Match>
       <Match when={props.state?.kind === 'working'}>{turnProgress[props.agent.id]?.detail || label()}</Match>
-      <Match when={props.state?.kind === 'failed'}>{[label(), preview()].filter(Boolean).join(' · ')}</Match>
+      <Match when={props.state?.kind === 'failed'}>{preview() || label()}</Match>
       <Match when={props.state?.kind === 'limited' || props.state?.kind === 'routine'}>{label()}</Match>
     </Switch>
   );

@@ -34,7 +34,7 @@ export const SendButton = (props: SendButtonProps) => (
   >
     <Switch fallback={<ArrowUpIcon />}>
       <Match when={props.isStopping}>
-        <SquareIcon size="xs" />
+        <SquareIcon />
       </Match>
       <Match when={props.isBusy}>
         <Spinner />

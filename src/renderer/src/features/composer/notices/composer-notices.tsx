@@ -93,7 +93,7 @@ export const ComposerUpdateNotice = (props: UpdateNoticeProps) => {
         <Show when={props.onUpdate}>
           {(start) => (
             <Button
-              variant="outline"
+              variant="secondary"
               size="sm"
               loading={isUpdating()}
               loadingLabel={t('composer.update.pending')}
@@ -145,7 +145,7 @@ export const ProviderNotice = (props: ProviderNoticeProps) => {
       tone="warning"
       body={sourceText(props.message)}
       action={
-        <Button variant="outline" size="sm" onClick={() => props.onConnect()}>
+        <Button variant="secondary" size="sm" onClick={() => props.onConnect()}>
           {t('composer.connectProvider')}
         </Button>
       }

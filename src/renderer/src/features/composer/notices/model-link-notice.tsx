@@ -56,7 +56,7 @@ export const ModelLinkNotice = (props: ModelLinkNoticeProps) => {
       action={
         <For each={actions()}>
           {(action) => (
-            <Button variant="outline" size="sm" loading={running() === action} onClick={() => void act(action)}>
+            <Button variant="secondary" size="sm" loading={running() === action} onClick={() => void act(action)}>
               {t(OFFERED[action])}
             </Button>
           )}

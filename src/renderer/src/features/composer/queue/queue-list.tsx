@@ -147,7 +147,7 @@ export const QueueList = (props: QueueListProps) => {
       >
         <Show
           when={delivery().attachments[0]}
-          fallback={props.isHeld?.(row.id) ? <ClockIcon label={t('error.kind.link.queueBadge')} /> : <ListEndIcon />}
+          fallback={props.isHeld?.(row.id) ? <ClockIcon size="sm" label={t('error.kind.link.queueBadge')} /> : <ListEndIcon size="sm" />}
         >
           {(file) => (
             <Show
@@ -175,7 +175,7 @@ export const QueueList = (props: QueueListProps) => {
             <Show when={props.onSteer && props.canSteer && isActionable()}>
               <Button
                 variant="ghost"
-                size="sm"
+                size="xs"
                 aria-label={t('queue.item.steerLabel', { position: position() })}
                 onClick={() => props.onSteer?.(row.id)}
               >
@@ -185,7 +185,7 @@ export const QueueList = (props: QueueListProps) => {
             </Show>
             <Show when={isActionable() && !props.editedId}>
               <IconButton
-                size="icon-sm"
+                size="icon-xs"
                 label={t('queue.item.editLabel', { position: position() })}
                 aria-keyshortcuts="Alt+ArrowUp Alt+ArrowDown"
                 onClick={() => props.onEdit(delivery())}
@@ -194,7 +194,7 @@ export const QueueList = (props: QueueListProps) => {
               </IconButton>
             </Show>
             <IconButton
-              size="icon-sm"
+              size="icon-xs"
               label={t('queue.item.deleteLabel', { position: position() })}
               data-sound-tap="close"
               onClick={() => (isEdited() ? setDeleted(row.id) : props.onCancel(row.id))}

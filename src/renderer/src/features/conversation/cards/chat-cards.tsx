@@ -2,9 +2,8 @@ import type { RequestId } from '@tevu/contracts/ipc-bounded-values';
 import type { PromptAnswers } from '@tevu/contracts/prompts';
 import { uiBlockAnswersFromResponse } from '@tevu/contracts/ui-block-questions';
 import type { ConversationUiBlock } from '@tevu/contracts/ui-block-state';
-import { createScrollFades } from '@tevu/ui/scroll-fades.ts';
 import { useText } from '@tevu/ui/text.tsx';
-import { createMemo, createSignal, For, onCleanup, Show } from 'solid-js';
+import { createMemo, createSignal, For, Show } from 'solid-js';
 import { useComposers } from '../../composer/composers-context.tsx';
 import { useServers } from '../../servers/servers-context.tsx';
 import { useSettings } from '../../settings/settings-context.tsx';
@@ -90,14 +89,13 @@ const AgentCards = (props: { agent: AgentProfile }) => {
     return text ? t('prompt.asks', { name: props.agent.name, question: text }) : '';
   });
 
-  const fades = createScrollFades();
-  onCleanup(fades.stop);
   const toComposer = (): void => composers.focusComposer({ serverId, agentId });
   const isReachable = (): boolean => activeServer()?.kind !== 'remote' || activeServer()?.state === 'online';
 
   return (
-    <div class="chat-cards" classList={fades.classes()} ref={fades.bind} onScroll={fades.measure}>
-      <div class="chat-cards-column" ref={fades.watch}>
+    <div class="chat-cards">
+      {/* It stands at the end of the chat, not of an older page. */}
+      <div class="chat-cards-column" hidden={chat(agentId).windowMode === 'around'}>
         <For each={handoffs()}>
           {(requestId) => (
             <Show when={handoff(requestId)}>

@@ -25,10 +25,11 @@ export const ChatContent = (props: ParentProps) => {
   const { agentList, agentOf } = useAgents();
   const { selectAgent } = useNavigation();
   const composers = useComposers();
-  const { quotes, target } = useChatView();
+  const { panel, quotes, target } = useChatView();
   const files = createChatFiles(target);
   const pictures = createPictureFiles(files);
   const [shown, setShown] = createSignal<ChatFile>();
+  const show = (file: ChatFile): void => void (panel.isOpen() ? panel.open(file) : setShown(file));
   const fail = (failure: unknown): void => void toast.error(text.errorMessage(failure, text.t('attachment.error.open')));
 
   const scope: MessageScope = {
@@ -39,14 +40,14 @@ export const ChatContent = (props: ParentProps) => {
     fileManager: useFileManager(),
     onSelectAgent: selectAgent,
     onOpenLink: (address) => void appPort().openUrl(address).catch(fail),
-    onOpenFile: setShown,
+    onOpenFile: show,
     onDownloadFile: (file) => void files.act(file, 'download').catch(fail),
     onOpenQuote: (id, passage) => {
       const file = fileQuoteTarget(id);
-      if (file) return void setShown(files.quoted(file));
+      if (file) return show(files.quoted(file));
       quotes.open(id, passage).catch(() => toast.error(text.t('chat.messageUnavailable')));
     },
-    onPreviewAttachment: (attachment) => setShown({ kind: 'attachment', attachment }),
+    onPreviewAttachment: (attachment) => show({ kind: 'attachment', attachment }),
     canPreviewAttachment: canShow,
     onAttachmentAction: (attachment, action) => void files.act({ kind: 'attachment', attachment }, action).catch(fail),
     loadPictureFile: pictures.load,

@@ -1,5 +1,5 @@
 import { AgentStateAvatar } from '@tevu/ui/features/agent-state/agent-state-avatar.tsx';
-import { PanelLeftIcon, SearchIcon, XIcon } from '@tevu/ui/icon.tsx';
+import { PanelLeftIcon, PanelRightIcon, SearchIcon, XIcon } from '@tevu/ui/icon.tsx';
 import { IconButton } from '@tevu/ui/icon-button.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { Show } from 'solid-js';
@@ -7,11 +7,12 @@ import { useAgentStates } from '../../sidebar/agent-states-context.tsx';
 import { usePaneChrome } from '../../workspace/panes/pane-chrome.ts';
 import { useChatView } from '../timeline/chat-view.ts';
 import './conversation-header.css';
+import { ModelChangeBadge } from './model-change-badge.tsx';
 
 /** Who the chat is with, and what can be done with it as a whole. */
 export const ConversationHeader = () => {
   const { t } = useText();
-  const { agent, search } = useChatView();
+  const { agent, panel, search } = useChatView();
   const { agentState } = useAgentStates();
   const pane = usePaneChrome();
   return (
@@ -25,6 +26,7 @@ export const ConversationHeader = () => {
       </Show>
       <AgentStateAvatar agent={agent} state={agentState(agent.id)} live />
       <h2 class="conversation-name">{agent.name}</h2>
+      <ModelChangeBadge />
       <div class="conversation-actions">
         <IconButton
           label={t('conversation.header.search')}
@@ -32,6 +34,13 @@ export const ConversationHeader = () => {
           onClick={() => (search.isOpen() ? search.close() : search.open())}
         >
           <SearchIcon />
+        </IconButton>
+        <IconButton
+          label={t(panel.isOpen() ? 'conversation.sidePanel.close' : 'conversation.sidePanel.open')}
+          aria-expanded={panel.isOpen()}
+          onClick={panel.toggle}
+        >
+          <PanelRightIcon />
         </IconButton>
         <Show when={pane?.close()}>
           {(close) => (

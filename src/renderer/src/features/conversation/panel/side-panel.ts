@@ -1,6 +1,6 @@
 import { type Accessor, createSignal } from 'solid-js';
-import { chatKey } from '../../composer/storage/composer-storage.ts';
 import type { ChatTarget } from '../../composer/draft.ts';
+import { chatKey } from '../../composer/storage/composer-storage.ts';
 import type { ChatFile } from '../content/files/chat-files.ts';
 
 /** The folder in which the agent works. */

@@ -19,6 +19,11 @@ export const SidePanel = () => {
   const { agent, panel, target } = useChatView();
   const id = createUniqueId();
   const files = createChatFiles(target);
+  const opener = document.activeElement;
+  const close = (): void => {
+    panel.toggle();
+    if (opener instanceof HTMLElement) opener.focus();
+  };
   return (
     <>
       <PanelResizer
@@ -33,7 +38,12 @@ export const SidePanel = () => {
         onResize={setWidth}
         onResizeEnd={(settled) => savePanelWidth(WIDTH_KEY, settled)}
       />
-      <aside id={id} class="side-panel" aria-label={t('conversation.sidePanel.label')} style={{ '--side-panel-width': `${width()}px` }}>
+      <aside
+        id={id}
+        class="side-panel"
+        aria-label={t('conversation.sidePanel.label')}
+        style={{ '--side-panel-width': `${width()}px` }}
+      >
         <FileReader
           file={panel.file()}
           files={files}
@@ -51,7 +61,7 @@ export const SidePanel = () => {
             </h3>
           )}
         />
-        <IconButton class="side-panel-close" size="icon-sm" label={t('conversation.sidePanel.close')} onClick={panel.toggle}>
+        <IconButton class="side-panel-close" size="icon-sm" label={t('conversation.sidePanel.close')} onClick={close}>
           <XIcon />
         </IconButton>
       </aside>

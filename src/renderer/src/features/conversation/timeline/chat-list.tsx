@@ -1,10 +1,13 @@
 import { MessageList } from '@tevu/ui/features/message-list/message-list.tsx';
+import { useText } from '@tevu/ui/text.tsx';
 import { createEffect, createSignal, Show, untrack } from 'solid-js';
 import { createScopeGuard } from '../../../scope-guard.ts';
+import { ChatCards } from '../cards/chat-cards.tsx';
 import { EmptyChat } from '../cards/empty-chat.tsx';
 import { useConversation } from '../conversation-context.tsx';
 import { ConversationLoadNotice } from '../conversation-load-notice.tsx';
 import { ChatSearchBar } from '../search/chat-search-bar.tsx';
+import { useTurns } from '../turns-context.tsx';
 import './chat-list.css';
 import { followChatKeys, stepThroughMessages } from './chat-keys.ts';
 import { ChatRow } from './chat-row.tsx';
@@ -16,11 +19,16 @@ import { UnreadMessagesBanner } from './marks/unread-banner.tsx';
 import { MessageMenu } from './messages/message-menu.tsx';
 import { ChatScrollRail } from './rail/chat-scroll-rail.tsx';
 
-/** The reader finds the first unread message a third of the way down, below the last one that he knows. */
+/**
+ * The reader finds the first unread message a third of the way down, below the last one that he knows. An agent that waits for an
+ * answer asks at the end: there the chat stays.
+ */
 const UnreadOpening = () => {
-  const { chat, list, news } = useChatView();
+  const { agent, chat, list, news } = useChatView();
+  const turns = useTurns();
   const isCurrent = createScopeGuard();
   const open = (): void => {
+    if (turns.promptOf(agent.id, chat.threadId) || turns.approvalOf(agent.id, chat.threadId)) return;
     const key = news.dividerKey();
     // Who has scrolled or asked for a message is somewhere else already.
     const row = isCurrent() && key !== undefined && list.isFollowing() ? list.elementOf(key) : null;
@@ -40,6 +48,7 @@ const UnreadOpening = () => {
 
 /** What was said in a chat, and the ways through it. */
 export const ChatList = () => {
+  const { t } = useText();
   const { agent, chat, list, timeline, replies, search } = useChatView();
   const conversations = useConversation();
   followChatKeys();
@@ -68,7 +77,13 @@ export const ChatList = () => {
     // biome-ignore lint/a11y/noStaticElementInteractions: the keys reach it from the messages
     <div class="chat-list" ref={search.bind} onKeyDown={stepThroughMessages}>
       <MessageMenu>
-        <MessageList list={list} label={agent.name} before={<OlderPages />} after={<AgentActivity />}>
+        <MessageList
+          list={list}
+          label={t('chat.messages.label')}
+          before={<OlderPages />}
+          after={<AgentActivity />}
+          atEnd={<ChatCards agentId={agent.id} />}
+        >
           {(row) => <ChatRow row={row} />}
         </MessageList>
       </MessageMenu>

@@ -40,9 +40,7 @@ const Content = (props: { row: AgentMessage; isContinued: boolean }) => (
     <Match when={props.row.itemType === AGENT_SETUP_ITEM_TYPE}>
       <AgentSetupLine text={props.row.body} messageId={props.row.id} />
     </Match>
-    <Match when={props.row.kind === 'plan'}>
-      <TaskList row={props.row} />
-    </Match>
+    <Match when={props.row.kind === 'plan' && props.row.plan}>{(plan) => <TaskList row={props.row} plan={plan()} />}</Match>
     <Match when={props.row.kind === 'subagents' && props.row.subagents}>
       {(subagents) => <SubagentGroup messageId={props.row.id} subagents={subagents()} />}
     </Match>

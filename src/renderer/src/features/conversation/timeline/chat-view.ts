@@ -8,12 +8,14 @@ import type { AgentChat } from '../conversations.ts';
 import type { AgentMessage } from '../model/agent-message.ts';
 import type { AgentProfile } from '../model/agent-profile.ts';
 import { plainRecord } from '../model/stored-record.ts';
+import { type SidePanel, sidePanelOf } from '../panel/side-panel.ts';
 import { type ChatSearch, createChatSearch } from '../search/chat-search.ts';
 import { type ChatJumps, createChatJumps } from './jumps/chat-jumps.ts';
 import { createNewMessages, type NewMessages } from './jumps/new-messages.ts';
 import { createQuotes, type Quotes } from './jumps/quotes.ts';
 import { createReplies, type Replies } from './jumps/replies.ts';
 import { createRetry, type Retry } from './messages/retry.ts';
+import { createMessagePins, type MessagePins } from './pins/message-pins.ts';
 import { createTimelineRows, type TimelineRows } from './rows/timeline-rows.ts';
 import { type ChatSteps, createChatSteps } from './steps/chat-steps.ts';
 
@@ -31,7 +33,9 @@ export interface ChatView {
   readonly quotes: Quotes;
   readonly news: NewMessages;
   readonly retry: Retry;
+  readonly pins: MessagePins;
   readonly search: ChatSearch;
+  readonly panel: SidePanel;
 }
 
 export const createChatView = (agent: AgentProfile): ChatView => {
@@ -100,7 +104,9 @@ export const createChatView = (agent: AgentProfile): ChatView => {
     quotes: createQuotes(jumps, list),
     news: createNewMessages({ chat, timeline, list }),
     retry: createRetry(target, chat),
+    pins: createMessagePins(target, chat),
     search: createChatSearch({ agentId: agent.id, chat, list, jumps }),
+    panel: sidePanelOf(target),
   };
 };
 

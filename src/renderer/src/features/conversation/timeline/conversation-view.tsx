@@ -1,14 +1,15 @@
 import { Show } from 'solid-js';
 import { Composer } from '../../composer/composer.tsx';
 import { useAgents } from '../../workspace/agents-context.tsx';
-import { ChatCards } from '../cards/chat-cards.tsx';
 import { ChatContent } from '../content/chat-content.tsx';
 import { useConversation } from '../conversation-context.tsx';
 import { ConversationHeader } from '../header/conversation-header.tsx';
 import type { AgentProfile } from '../model/agent-profile.ts';
+import { SidePanel } from '../panel/side-panel.tsx';
 import { ChatList } from './chat-list.tsx';
 import { ChatViewProvider, createChatView } from './chat-view.ts';
 import './conversation-view.css';
+import { PinnedMessages } from './pins/pinned-messages.tsx';
 
 const AgentConversation = (props: { agent: AgentProfile }) => {
   const view = createChatView(props.agent);
@@ -16,11 +17,18 @@ const AgentConversation = (props: { agent: AgentProfile }) => {
   return (
     <ChatViewProvider value={view}>
       <ChatContent>
-        <ConversationHeader />
-        <ChatList />
-        <ChatCards agentId={view.agent.id} />
-        <div class="conversation-dock">
-          <Composer agentId={view.agent.id} />
+        <div class="conversation">
+          <div class="conversation-chat">
+            <ConversationHeader />
+            <PinnedMessages />
+            <ChatList />
+            <div class="conversation-dock">
+              <Composer agentId={view.agent.id} />
+            </div>
+          </div>
+          <Show when={view.panel.isOpen()}>
+            <SidePanel />
+          </Show>
         </div>
       </ChatContent>
     </ChatViewProvider>

@@ -1,5 +1,5 @@
 import { Show } from 'solid-js';
-import { visibleCommand } from './approval-reason.ts';
+import { unturned, visibleCommand } from './approval-reason.ts';
 import { WholeText, type WholeTextProps } from './whole-text.tsx';
 
 interface ApprovalCommandProps extends Pick<WholeTextProps, 'onHiddenChange'> {
@@ -11,7 +11,7 @@ interface ApprovalCommandProps extends Pick<WholeTextProps, 'onHiddenChange'> {
 export const ApprovalCommand = (props: ApprovalCommandProps) => (
   <div class="approval-block approval-command">
     <Show when={props.cwd}>
-      <div class="approval-block-head">{props.cwd}</div>
+      <div class="approval-block-head">{unturned(props.cwd ?? '')}</div>
     </Show>
     <WholeText text={visibleCommand(props.command)} onHiddenChange={props.onHiddenChange} />
   </div>

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { approvalReasonDuplicatesCommand, visibleCommand } from './approval-reason.ts';
+import { approvalReasonDuplicatesCommand, unturned, visibleCommand } from './approval-reason.ts';
 
 const PUSH = 'git push origin main';
 
@@ -21,6 +21,8 @@ it.each([
 });
 
 it('shows what a command would hide', () => {
+  const family = '\u{1f468}\u200d\u{1f469}';
+  expect(unturned(`Write \u202etxt.sh\u2069 ${family}`)).toBe(`Write \\u{202e}txt.sh\\u{2069} ${family}`);
   expect(visibleCommand('echo a\r\n\tb \u{1f642}')).toBe('echo a\n\tb \u{1f642}');
   expect(visibleCommand('rm a\u202e/b\u200b\rls\u3164\u001b[8m')).toBe(
     String.raw`rm a\u{202e}/b\u{200b}\u{d}ls\u{3164}\u{1b}[8m`,

@@ -32,10 +32,13 @@ export const approvalReasonDuplicatesCommand = (reason: string | null, command: 
 
 /** Characters that draw nothing, or turn what stands around them: a command could hide behind them what it does. */
 const UNSEEN = /[\p{Cc}\p{Cf}\p{Default_Ignorable_Code_Point}\u2028\u2029]/gu;
+const shownSign = (character: string): string => `\\u{${character.codePointAt(0)!.toString(16)}}`;
+
+/** Words and file names without the signs that turn them round: "txt.sh" would stand there as "hs.txt". */
+export const unturned = (text: string): string => text.replace(/[\u202a-\u202e\u2066-\u2069]/g, shownSign);
+
 /** The command as it will run, with nothing in it that cannot be seen. */
 export const visibleCommand = (command: string): string =>
   command
     .replaceAll('\r\n', '\n')
-    .replace(UNSEEN, (character) =>
-      character === '\n' || character === '\t' ? character : `\\u{${character.codePointAt(0)!.toString(16)}}`,
-    );
+    .replace(UNSEEN, (character) => (character === '\n' || character === '\t' ? character : shownSign(character)));

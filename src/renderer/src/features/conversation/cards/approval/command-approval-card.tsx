@@ -11,7 +11,7 @@ import type { PendingApproval } from '../../turns.ts';
 import { ChatCard } from '../chat-card.tsx';
 import './approval-card.css';
 import { ApprovalCommand } from './approval-command.tsx';
-import { approvalReasonDuplicatesCommand } from './approval-reason.ts';
+import { approvalReasonDuplicatesCommand, unturned } from './approval-reason.ts';
 import { DelegationDetails, delegationOutcome } from './delegation-details.tsx';
 import { PermissionDetails } from './permission-details.tsx';
 import { StandingApprovalConfirmation, type StandingLevel } from './standing-approval-confirmation.tsx';
@@ -106,7 +106,7 @@ export const CommandApprovalCard = (props: ApprovalCardProps) => {
   const outcome = createMemo(() => delegationOutcome(delegation()?.status));
   const reason = createMemo((): string | null => {
     const { reason: told, command } = props.approval;
-    return told && !approvalReasonDuplicatesCommand(told, command) ? sourceText(told) : null;
+    return told && !approvalReasonDuplicatesCommand(told, command) ? unturned(sourceText(told)) : null;
   });
   /** Nobody allows what cannot be read to its end. */
   const isUnread = (): boolean => props.approval.truncated === true || reasonHidden() || detailsHidden();
@@ -199,7 +199,7 @@ export const CommandApprovalCard = (props: ApprovalCardProps) => {
           <Show when={props.approval.grantRoot}>
             <dl class="approval-details">
               <dt>{t('prompt.approval.files')}</dt>
-              <dd>{props.approval.grantRoot}</dd>
+              <dd>{unturned(props.approval.grantRoot ?? '')}</dd>
             </dl>
           </Show>
         </Match>

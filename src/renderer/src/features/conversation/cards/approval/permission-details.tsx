@@ -1,6 +1,7 @@
 import type { ApprovalPermissions } from '@tevu/contracts/ipc-approvals';
 import { useText } from '@tevu/ui/text.tsx';
 import { For, Show } from 'solid-js';
+import { unturned } from './approval-reason.ts';
 
 export const PermissionDetails = (props: { permissions: ApprovalPermissions | null }) => {
   const { t } = useText();
@@ -9,8 +10,12 @@ export const PermissionDetails = (props: { permissions: ApprovalPermissions | nu
       <Show when={props.permissions?.network}>
         <li>{t('prompt.approval.network')}</li>
       </Show>
-      <For each={props.permissions?.fileSystem.read}>{(path) => <li>{t('prompt.approval.read', { path })}</li>}</For>
-      <For each={props.permissions?.fileSystem.write}>{(path) => <li>{t('prompt.approval.write', { path })}</li>}</For>
+      <For each={props.permissions?.fileSystem.read}>
+        {(path) => <li>{t('prompt.approval.read', { path: unturned(path) })}</li>}
+      </For>
+      <For each={props.permissions?.fileSystem.write}>
+        {(path) => <li>{t('prompt.approval.write', { path: unturned(path) })}</li>}
+      </For>
     </ul>
   );
 };

@@ -87,67 +87,67 @@ export const FileReader = (props: FileReaderProps) => {
   };
   return (
     <>
-    <header class="file-reader-header">
-      {props.title({ name: name(), path: path() })}
-      <Show when={canBeRaw()}>
-        <IconButton
-          size="icon-sm"
-          label={t(content()?.page ? 'preview.panel.rawHtml' : 'preview.panel.rawMarkdown')}
-          aria-pressed={isRaw()}
-          onClick={() => setRaw((raw) => !raw)}
-        >
-          <CodeIcon />
-        </IconButton>
-      </Show>
-      <Show when={content()?.text}>{(words) => <CopyButton iconOnly size="icon-sm" value={words()} />}</Show>
-      <Show when={!isFolder(props.file)}>
-        <IconButton size="icon-sm" label={t('preview.panel.download')} onClick={() => act('download')}>
-          <DownloadIcon />
-        </IconButton>
-        <IconButton size="icon-sm" label={t('preview.panel.openExternally')} onClick={() => act('open')}>
-          <ExternalLinkIcon />
-        </IconButton>
-      </Show>
-    </header>
-    <Switch
-      fallback={
-        <div class="file-reader-state">
-          <Spinner label={t('common.loading')} />
-        </div>
-      }
-    >
-      <Match when={content()}>
-        {(found) => (
-          <FileView
-            name={name()}
-            content={found()}
-            lines={lines()}
-            isRaw={isShownRaw()}
-            fallback={
-              <div class="file-reader-state">
-                <FileIcon />
-                <b>{t('preview.unsupported.title')}</b>
-                <p>{t('preview.unsupported.description')}</p>
-                <Button variant="secondary" onClick={() => act('open')}>
-                  {t('preview.unsupported.openExternally')}
-                </Button>
-              </div>
-            }
-          />
-        )}
-      </Match>
-      <Match when={folder()}>{(found) => <FolderView folder={found()} onOpen={open} />}</Match>
-      <Match when={failure()}>
-        {(found) => (
-          <div class="file-reader-state" role="alert">
-            <p>{text.errorMessage(found().failure, t('attachment.error.previewFile', { name: name() }))}</p>
-            <Button variant="secondary" onClick={retry}>
-              {t('common.retry')}
-            </Button>
+      <header class="file-reader-header">
+        {props.title({ name: name(), path: path() })}
+        <Show when={canBeRaw()}>
+          <IconButton
+            size="icon-sm"
+            label={t(content()?.page ? 'preview.panel.rawHtml' : 'preview.panel.rawMarkdown')}
+            aria-pressed={isRaw()}
+            onClick={() => setRaw((raw) => !raw)}
+          >
+            <CodeIcon />
+          </IconButton>
+        </Show>
+        <Show when={content()?.text}>{(words) => <CopyButton iconOnly size="icon-sm" value={words()} />}</Show>
+        <Show when={!isFolder(props.file)}>
+          <IconButton size="icon-sm" label={t('preview.panel.download')} onClick={() => act('download')}>
+            <DownloadIcon />
+          </IconButton>
+          <IconButton size="icon-sm" label={t('preview.panel.openExternally')} onClick={() => act('open')}>
+            <ExternalLinkIcon />
+          </IconButton>
+        </Show>
+      </header>
+      <Switch
+        fallback={
+          <div class="file-reader-state">
+            <Spinner label={t('common.loading')} />
           </div>
-        )}
-      </Match>
-    </Switch>
+        }
+      >
+        <Match when={content()}>
+          {(found) => (
+            <FileView
+              name={name()}
+              content={found()}
+              lines={lines()}
+              isRaw={isShownRaw()}
+              fallback={
+                <div class="file-reader-state">
+                  <FileIcon />
+                  <b>{t('preview.unsupported.title')}</b>
+                  <p>{t('preview.unsupported.description')}</p>
+                  <Button variant="secondary" onClick={() => act('open')}>
+                    {t('preview.unsupported.openExternally')}
+                  </Button>
+                </div>
+              }
+            />
+          )}
+        </Match>
+        <Match when={folder()}>{(found) => <FolderView folder={found()} onOpen={open} />}</Match>
+        <Match when={failure()}>
+          {(found) => (
+            <div class="file-reader-state" role="alert">
+              <p>{text.errorMessage(found().failure, t('attachment.error.previewFile', { name: name() }))}</p>
+              <Button variant="secondary" onClick={retry}>
+                {t('common.retry')}
+              </Button>
+            </div>
+          )}
+        </Match>
+      </Switch>
     </>
   );
 };

@@ -23,6 +23,9 @@ export const FolderView = (props: { folder: WorkspaceDirectory; onOpen: (entry: 
           )}
         </For>
       </ItemGroup>
+      <Show when={props.folder.entries.length === 0}>
+        <p class="file-view-note">{t('preview.folder.empty')}</p>
+      </Show>
       <Show when={props.folder.truncated}>
         <p class="file-view-note">{t('preview.folder.truncated', { limit: format.number(props.folder.entries.length) })}</p>
       </Show>

@@ -1,3 +1,4 @@
+import { SidebarAgentIndicator } from '@tevu/ui/features/agent-state/agent-indicator.tsx';
 import { AgentAvatar } from '@tevu/ui/features/avatar/agent-avatar.tsx';
 import { agentColor } from '@tevu/ui/features/avatar/agent-color.ts';
 import { ChevronDownIcon, ChevronRightIcon } from '@tevu/ui/icon.tsx';
@@ -47,7 +48,10 @@ export const AgentActivity = () => {
   return (
     <Show when={!isSaidBelow() && turnId()} fallback={<div class="chat-ending" />}>
       <div class="agent-activity" style={{ '--agent-color': agentColor(agent) }}>
-        <AgentAvatar agent={agent} mood={isAsking() ? 'idle' : 'working'} motion="always" />
+        <span class="agent-state-avatar">
+          <AgentAvatar agent={agent} mood={isAsking() ? 'idle' : 'working'} motion="always" />
+          <SidebarAgentIndicator variant="orbit" state={() => (isAsking() ? null : { kind: 'working' })} />
+        </span>
         <button
           type="button"
           class="agent-activity-line"

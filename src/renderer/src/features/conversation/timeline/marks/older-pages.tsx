@@ -26,7 +26,7 @@ export const OlderPages = () => {
           {(error) => (
             <p role="alert">
               {error()}
-              <Button size="sm" variant="outline" onClick={() => void loadOlderAgentMessages(agent.id)}>
+              <Button size="sm" variant="secondary" onClick={() => void loadOlderAgentMessages(agent.id)}>
                 {t('common.retry')}
               </Button>
             </p>

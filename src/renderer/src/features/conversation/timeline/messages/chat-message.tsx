@@ -23,6 +23,7 @@ import { DeliveryMark, type DeliveryState } from './delivery-mark.tsx';
 import { memberName } from './member-author.ts';
 import { MessageActions } from './message-actions.tsx';
 import { PendingSendNote } from './pending-send-note.tsx';
+import { Reactions } from './reactions.tsx';
 
 /** What was said, by the person, the agent, or somebody of the team. */
 export const ChatMessage = (props: { row: AgentMessage; isContinued: boolean }) => {
@@ -130,6 +131,7 @@ export const ChatMessage = (props: { row: AgentMessage; isContinued: boolean }) 
             }
           />
         </Show>
+        <Reactions row={props.row} />
       </MessageRow>
     </Show>
   );

@@ -1,12 +1,13 @@
 import { writeClipboardText } from '@tevu/ui/clipboard.ts';
-import { CopyIcon, ReplyIcon, RotateCcwIcon } from '@tevu/ui/icon.tsx';
+import { CopyIcon, HeartIcon, PinIcon, ReplyIcon, RotateCcwIcon } from '@tevu/ui/icon.tsx';
 import { ContextMenu } from '@tevu/ui/menu.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { toast } from '@tevu/ui/toast.tsx';
-import { createSignal, type ParentProps, Show } from 'solid-js';
+import { createSignal, For, type ParentProps, Show } from 'solid-js';
 import { useComposers } from '../../../composer/composers-context.tsx';
 import type { AgentMessage } from '../../model/agent-message.ts';
 import { useChatView } from '../chat-view.ts';
+import { REACTIONS, useReact } from './reactions.tsx';
 
 const isInSelection = ({ clientX, clientY }: MouseEvent): boolean => {
   const selection = document.getSelection();
@@ -25,7 +26,8 @@ export const openMessageMenu = (control: HTMLElement): void => {
 /** Around the messages: what can be done with the one under the pointer, or with the one that has the focus. */
 export const MessageMenu = (props: ParentProps) => {
   const { t, errorMessage } = useText();
-  const { target, timeline, retry } = useChatView();
+  const { pins, target, timeline, retry } = useChatView();
+  const react = useReact();
   const { replyTo } = useComposers();
   const [row, setRow] = createSignal<AgentMessage | null>(null);
 
@@ -54,6 +56,19 @@ export const MessageMenu = (props: ParentProps) => {
               <ContextMenu.Item icon={<CopyIcon />} onSelect={() => copy(message().body)}>
                 {t('chat.actions.copy')}
               </ContextMenu.Item>
+              <ContextMenu.Sub>
+                <ContextMenu.SubTrigger icon={<HeartIcon />}>{t('chat.actions.react')}</ContextMenu.SubTrigger>
+                <ContextMenu.SubContent>
+                  <For each={REACTIONS}>
+                    {(emoji) => <ContextMenu.Item onSelect={() => react(message(), emoji)}>{emoji}</ContextMenu.Item>}
+                  </For>
+                </ContextMenu.SubContent>
+              </ContextMenu.Sub>
+              <Show when={pins.canPin()}>
+                <ContextMenu.Item icon={<PinIcon />} onSelect={() => pins.toggle(message())}>
+                  {t(pins.isPinned(message().id) ? 'chat.actions.unpin' : 'chat.actions.pin')}
+                </ContextMenu.Item>
+              </Show>
               <Show when={retry.canRetry(message())}>
                 <ContextMenu.Item icon={<RotateCcwIcon />} onSelect={() => void retry.again()}>
                   {t('chat.actions.retry')}
