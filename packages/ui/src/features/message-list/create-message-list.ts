@@ -295,8 +295,9 @@ export const createMessageList = <Row extends object>({ rows, rowKey, endsHere =
       setFollowing(true);
       scrollTo(0, isSmooth);
       if (!isTravelling) {
-        distance = 0;
-        draw(stretchInView(0));
+        // The others follow within the frame, once it is known how high these are.
+        const end = keys().length;
+        draw(stretchOf(Math.max(0, end - ROWS_AHEAD), end, allHeights()));
       }
       updateSoon();
     },

@@ -27,12 +27,18 @@ const showChat = async (first: readonly Row[]) => {
   const [rows, setRows] = createSignal(first);
   const [answer, setAnswer] = createSignal('');
   const [activity, setActivity] = createSignal(0);
+  const [card, setCard] = createSignal(0);
   let list!: List<Row>;
   dispose = render(() => {
     list = createMessageList({ rows, rowKey: ({ id }) => id });
     return (
       <div style={{ display: 'flex', 'flex-direction': 'column', width: '400px', height: '500px' }}>
-        <MessageList list={list} label="Chat" after={<div style={{ height: `${activity()}px` }} />}>
+        <MessageList
+          list={list}
+          label="Chat"
+          after={<div style={{ height: `${activity()}px` }} />}
+          atEnd={<div style={{ height: `${card()}px` }} />}
+        >
           {(row) => (
             <p style={{ margin: 0 }} data-row={row.id}>
               {row.id === 'answer' ? answer() : row.text}
@@ -53,6 +59,7 @@ const showChat = async (first: readonly Row[]) => {
     setRows,
     setAnswer,
     setActivity,
+    setCard,
     /** Below the top of the view. */
     topOf: (id: string) => row(id)!.getBoundingClientRect().top - view.getBoundingClientRect().top,
     /** Above the end of the view. */
@@ -134,6 +141,15 @@ test('rows stay where they are when the line below them goes, and new words take
   chat.setAnswer('Many words. '.repeat(100));
   await frames();
   expect(chat.endOf('answer')).toBeCloseTo(0, 0);
+});
+
+test('a card at the end pushes the words up, and they come back when it goes', async () => {
+  const chat = await showChat(rowsFrom(0, 100));
+  for (const height of [300, 0]) {
+    chat.setCard(height);
+    await frames();
+    expect(chat.endOf('row 99')).toBeCloseTo(height, 0);
+  }
 });
 
 test('who scrolls faster than rows are drawn comes as far as he scrolled, and no farther', async () => {

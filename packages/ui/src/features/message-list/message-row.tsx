@@ -22,6 +22,8 @@ export interface MessageRowProps {
   /** The person's own messages stand at the end side, and name nobody. */
   readonly isOwn: boolean;
   readonly authorName: string;
+  /** It was said just now, and rises into its place. */
+  readonly isNew?: boolean | undefined;
   readonly face?: JSX.Element;
   /** False for what one author says right after something else. */
   readonly showsAuthor?: boolean | undefined;
@@ -68,6 +70,7 @@ export const MessageRow = (props: MessageRowProps) => {
       style={props.style}
       data-author={props.isOwn ? 'user' : 'assistant'}
       data-continued={props.showsAuthor === false ? '' : undefined}
+      data-new={props.isNew ? '' : undefined}
       data-chat-search-message={props.messageId}
       aria-label={t('chat.row.label', { name: props.authorName })}
       tabIndex={-1}

@@ -147,7 +147,9 @@ export const QueueList = (props: QueueListProps) => {
       >
         <Show
           when={delivery().attachments[0]}
-          fallback={props.isHeld?.(row.id) ? <ClockIcon size="sm" label={t('error.kind.link.queueBadge')} /> : <ListEndIcon size="sm" />}
+          fallback={
+            props.isHeld?.(row.id) ? <ClockIcon size="sm" label={t('error.kind.link.queueBadge')} /> : <ListEndIcon size="sm" />
+          }
         >
           {(file) => (
             <Show

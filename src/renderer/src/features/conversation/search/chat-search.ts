@@ -29,11 +29,13 @@ interface Found {
   readonly createdAt: string;
   readonly count: number;
 }
-/** `index`: which of the places in the message. */
 interface Position {
   readonly id: string;
+  /** Which of the places in the message. */
   readonly index: number;
+  readonly isLast: boolean;
 }
+const drawnIndex = ({ index, isLast }: Position): number => (isLast ? Number.POSITIVE_INFINITY : index);
 
 /** The search in one chat: what is loaded, and what its host has of earlier times. */
 export const createChatSearch = ({ agentId, chat, list, jumps }: ChatSearchInput) => {
@@ -114,7 +116,7 @@ export const createChatSearch = ({ agentId, chat, list, jumps }: ChatSearchInput
     const rows = [...drawn.querySelectorAll<HTMLElement>('[data-chat-search-message]')].filter(isSeen);
     markMatches(rows.flatMap((row) => drawnMatches(row, wanted, isSeen)));
     const row = rows.find(({ dataset }) => dataset.chatSearchMessage === now?.id);
-    const current = row && now ? drawnMatch(row, wanted, now.index) : undefined;
+    const current = row && now ? drawnMatch(row, wanted, drawnIndex(now)) : undefined;
     markCurrent(current ? [current] : []);
   };
   let timer: number | undefined;
@@ -150,10 +152,12 @@ export const createChatSearch = ({ agentId, chat, list, jumps }: ChatSearchInput
   const show = async (message: Found, index: number): Promise<void> => {
     moves += 1;
     const move = moves;
-    setPosition({ id: message.id, index: Math.min(index, message.count - 1) });
+    const last = message.count - 1;
+    const next = { id: message.id, index: Math.min(index, last), isLast: index >= last };
+    setPosition(next);
     const row = await jumps.find(message.id).catch(() => null);
     if (!row || move !== moves || !isCurrent()) return;
-    const range = drawnMatch(row, pattern() ?? '', index);
+    const range = drawnMatch(row, pattern() ?? '', drawnIndex(next));
     list.show(row, range && centreOf(range));
     paint();
   };

@@ -97,8 +97,19 @@ export const drawnMatches = (row: Element, pattern: string, isWanted: (block: El
       return occurrences(block.text, pattern).map((place) => rangeIn(block, place, pattern.length));
     });
 
+/** Reads no more of a long answer than it must. */
+const lastDrawnMatch = (row: Element, pattern: string): Range | undefined => {
+  for (const element of blocksIn(row).reverse()) {
+    const block = blockOf(element);
+    const place = occurrences(block.text, pattern).at(-1);
+    if (place !== undefined) return rangeIn(block, place, pattern.length);
+  }
+  return undefined;
+};
+
 /** One place of a pattern in a message, counted from 0; the last one for a number beyond it. */
 export const drawnMatch = (row: Element, pattern: string, index: number): Range | undefined => {
+  if (index === Number.POSITIVE_INFINITY) return lastDrawnMatch(row, pattern);
   let before = 0;
   let last: Range | undefined;
   for (const element of blocksIn(row)) {

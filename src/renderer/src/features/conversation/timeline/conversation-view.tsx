@@ -17,7 +17,7 @@ const AgentConversation = (props: { agent: AgentProfile }) => {
   return (
     <ChatViewProvider value={view}>
       <ChatContent>
-        <div class="conversation">
+        <div class="conversation" data-panel={view.panel.isOpen() ? '' : undefined}>
           <div class="conversation-chat">
             <ConversationHeader />
             <PinnedMessages />

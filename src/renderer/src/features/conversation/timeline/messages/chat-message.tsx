@@ -25,6 +25,9 @@ import { MessageActions } from './message-actions.tsx';
 import { PendingSendNote } from './pending-send-note.tsx';
 import { Reactions } from './reactions.tsx';
 
+/** In milliseconds. What is older when it is drawn was there before, and only comes into view. */
+const IS_NEW = 1000;
+
 /** What was said, by the person, the agent, or somebody of the team. */
 export const ChatMessage = (props: { row: AgentMessage; isContinued: boolean }) => {
   const { t } = useText();
@@ -35,6 +38,7 @@ export const ChatMessage = (props: { row: AgentMessage; isContinued: boolean }) 
   const composers = useComposers();
   const { loadQuotedMessage } = useConversation();
 
+  const isNew = Date.now() - Date.parse(props.row.createdAt) < IS_NEW;
   const member = () => props.row.senderMember;
   const isOwn = () => props.row.author === 'you' && !member();
   const nameOf = (row: AgentMessage): string => {
@@ -85,6 +89,7 @@ export const ChatMessage = (props: { row: AgentMessage; isContinued: boolean }) 
         messageId={props.row.id}
         isOwn={isOwn()}
         authorName={nameOf(props.row)}
+        isNew={isNew}
         showsAuthor={!props.isContinued}
         face={
           <Show when={member()} fallback={<AgentAvatar agent={agent} />}>
