@@ -32,7 +32,6 @@ export const SidebarChatFilterTabs = () => {
   return (
     <div class="sidebar-filters">
       <SlidingTabs.Root
-        class="sidebar-filter-tabs"
         value={sidebar.chatFilter() ?? ALL}
         onChange={(next) => sidebar.setChatFilter(next === ALL ? null : (next as SidebarChatFilter))}
       >
