@@ -1,6 +1,6 @@
 import { anyText, decoder, list, record } from '@tevu/contracts/decoder-kit';
 import { type AgentContextState, type AgentContextUsage, agentContextUsage } from '@tevu/contracts/runtime-snapshot';
-import { Effect } from 'effect';
+import { Effect, Semaphore } from 'effect';
 import type { StoredAgent } from '../agents/stored-agent.ts';
 import type { ProviderSessions } from '../conversations/provider-sessions.ts';
 import { createTevuLogger } from '../logger.ts';
@@ -27,6 +27,8 @@ export interface ContextStatesOptions {
 export class ContextStates {
   readonly #options: ContextStatesOptions;
   readonly #usages = new Map<string, AgentContextUsage>();
+  /** One after the other: an earlier write that ends later would bring back what it knew. */
+  readonly #writes = Semaphore.makeUnsafe(1);
   #change: NodeJS.Timeout | undefined;
 
   constructor(options: ContextStatesOptions) {
@@ -77,8 +79,10 @@ export class ContextStates {
     });
   }
 
-  /** Writes what has not been written yet. */
-  readonly stop: Effect.Effect<void> = Effect.suspend(() => (this.#change ? this.#save() : Effect.void));
+  /** Writes what has not been written yet, and ends when everything is. */
+  readonly stop: Effect.Effect<void> = Effect.suspend(() =>
+    this.#change ? this.#save() : this.#writes.withPermits(1)(Effect.void),
+  );
 
   #changed(): void {
     this.#change ??= setTimeout(() => {
@@ -90,8 +94,11 @@ export class ContextStates {
   #save(): Effect.Effect<void> {
     clearTimeout(this.#change);
     this.#change = undefined;
-    const sessions = Array.from(this.#usages, ([externalSessionId, usage]) => ({ externalSessionId, usage }));
-    return Effect.catch(writePreferenceFile(this.#options.file, { sessions }), (failure) =>
+    const write = Effect.suspend(() => {
+      const sessions = Array.from(this.#usages, ([externalSessionId, usage]) => ({ externalSessionId, usage }));
+      return writePreferenceFile(this.#options.file, { sessions });
+    });
+    return Effect.catch(this.#writes.withPermits(1)(write), (failure) =>
       Effect.sync(() => logger.warn('How full the chats are could not be kept.', failure)),
     );
   }
