@@ -127,7 +127,7 @@ test('events arrive in order, however long each is, and none outlives its docume
 
   window.emit('event', 'late', new Uint8Array(400_000));
   await window.load(`${APP}/next`);
-  expect(await numbers()).toEqual([]);
+  await expect.poll(numbers).toEqual([]);
   const empty = await shell.windows.open({ bounds: { width: 400, height: 300 } });
   expect(empty.emit('event')).toBe(false);
   await empty.close();

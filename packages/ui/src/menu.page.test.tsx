@@ -112,8 +112,10 @@ test('a context menu opens at the pointer and its picture cannot be pressed or r
   const menu = page.getByRole('menu').element();
   await frames(2);
   expect(menu.getBoundingClientRect().x).toBeGreaterThanOrEqual(60);
-  await userEvent.keyboard('{Escape}');
-  await vi.waitFor(() => expect(menus()).toHaveLength(0));
+  // The picture lasts a moment, so the key comes without the way through the browser.
+  menu.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }));
+  await frames(1);
+  expect(menus()).toHaveLength(0);
   const picture = pictures()[0] as HTMLElement | undefined;
   expect(picture?.inert).toBe(true);
   expect(picture?.querySelector('[id]')).toBeNull();

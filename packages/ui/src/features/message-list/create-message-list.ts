@@ -14,6 +14,8 @@ const NEAR_END = 80;
 const MORE_WANTED = 1200;
 /** In milliseconds. A scroll event so long after the last wheel, touch or key is not the reader's. */
 const INPUT_LASTS = 300;
+/** In milliseconds. What is brought into view is held there for so long; a later move is somebody's, also without wheel or key. */
+const HOLD_LASTS = 3000;
 /** A smooth scroll that would travel farther than so many views jumps instead. */
 const SMOOTH_VIEWS = 2;
 /** So many rows may stay drawn because the reader has words in them selected. */
@@ -66,7 +68,7 @@ export const createMessageList = <Row extends object>({ rows, rowKey, endsHere =
   let lastInput = Number.NEGATIVE_INFINITY;
   let isTravelling = false;
   /** What was brought into view stays where it was put while things around it take their size. */
-  let held: { readonly element: HTMLElement; readonly place: Place } | null = null;
+  let held: { readonly element: HTMLElement; readonly place: Place; readonly until: number } | null = null;
 
   const isReaderActive = (): boolean => performance.now() - lastInput < INPUT_LASTS;
   const viewHeight = (): number => view?.clientHeight || window.innerHeight;
@@ -162,6 +164,7 @@ export const createMessageList = <Row extends object>({ rows, rowKey, endsHere =
   /** Whatever changed its height must not have moved the reader. */
   const settle = (): void => {
     if (!view || isTravelling) return;
+    if (held && performance.now() > held.until) held = null;
     if (held) put(held.element, held.place);
     else if (!endsHere()) leaveEnd();
     // A key that leads up takes some frames to do so.
@@ -286,7 +289,7 @@ export const createMessageList = <Row extends object>({ rows, rowKey, endsHere =
     /** Brings an element into view. It stays there until the reader moves. */
     show: (element: HTMLElement, place: Place = centred, isSmooth = false): void => {
       setFollowing(false);
-      held = { element, place };
+      held = { element, place, until: performance.now() + HOLD_LASTS };
       put(element, place, isSmooth);
       update();
     },

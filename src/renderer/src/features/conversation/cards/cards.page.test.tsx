@@ -151,7 +151,7 @@ it('takes a weighty action only when it is held, or asked again', async () => {
   const responses = answersTo({
     type: 'confirm',
     title: 'Delete the archive?',
-    confirmHold: 500,
+    confirmHold: 3000,
     fields: [{ label: 'Year', select: 'year', options: ['2024', '2025'] }],
     actions: [
       { id: 'delete', label: 'Delete', style: 'danger' },
@@ -171,7 +171,7 @@ it('takes a weighty action only when it is held, or asked again', async () => {
   await still();
   expect(responses).toEqual([]);
   await userEvent.keyboard('{Enter>}');
-  await still();
+  await vi.waitFor(() => expect(responses).toHaveLength(1), 10_000);
   await userEvent.keyboard('{/Enter}');
   expect(responses).toEqual([{ actionId: 'delete', values: { year: '2024' } }]);
 });
