@@ -198,7 +198,8 @@ export const createMessageList = <Row extends object>({ rows, rowKey, endsHere =
     if (!endsHere()) leaveEnd();
     else if (distance > before && isReader && !isTravelling) setFollowing(false);
     else if (distance < before && distance <= NEAR_END && held === null) setFollowing(true);
-    update();
+    // The frame that tells of the scroll has its callbacks still to run.
+    updateSoon();
   };
   const noteInput = (): void => {
     lastInput = performance.now();
