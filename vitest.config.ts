@@ -3,6 +3,7 @@ import solid from 'vite-plugin-solid';
 import { defineConfig } from 'vitest/config';
 import { joinedIcons } from './scripts/joined-icons.ts';
 
+const patientWaits = './tests/support/patient-waits.ts';
 const pageTests = '{packages,src}/**/*.page.test.{ts,tsx}';
 
 export default defineConfig({
@@ -11,6 +12,7 @@ export default defineConfig({
       {
         test: {
           name: 'node',
+          setupFiles: patientWaits,
           include: ['{packages,src,scripts,tests}/**/*.test.ts'],
           exclude: [pageTests, '**/node_modules/**'],
           testTimeout: 120_000,
@@ -24,6 +26,7 @@ export default defineConfig({
         optimizeDeps: { entries: [pageTests, 'packages/ui/{gallery,src}/**/*.{ts,tsx}', 'src/renderer/src/**/*.{ts,tsx}'] },
         test: {
           name: 'pages',
+          setupFiles: patientWaits,
           include: [pageTests],
           testTimeout: 120_000,
           browser: {
