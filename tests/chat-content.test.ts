@@ -73,3 +73,30 @@ test('a page that an agent made runs in its own frame in the chat', async () => 
   const visual = page.frameLocator('iframe').frameLocator('iframe');
   await visual.getByRole('heading', { name: 'Sales of March' }).waitFor();
 });
+
+test('a message that is copied brings its file along', async () => {
+  const folder = await temporaryFolder();
+  const codex = await installScriptedCodex(folder);
+  await using application = await startApplication({ environment: codex.environment });
+  const { page } = application;
+  await AgentUnderTest.create(application, 'Ann');
+  await page.getByRole('complementary', { name: 'Chats' }).getByText('Ann', { exact: true }).click();
+  const file = join(folder, 'notes.txt');
+  writeFileSync(file, 'Three notes');
+  await page.locator('input[type=file]').setInputFiles(file);
+  const inComposer = page.locator('.composer-dock').getByRole('button', { name: 'notes.txt' });
+  await inComposer.first().waitFor();
+  const field = page.getByRole('textbox', { name: 'Message to Ann' });
+  await field.fill('Read this');
+  await field.press('Enter');
+  const message = page.getByRole('article').filter({ hasText: 'Read this' }).first();
+  await message.getByRole('button', { name: 'Show notes.txt' }).waitFor();
+  await inComposer.first().waitFor({ state: 'detached' });
+
+  await message.hover();
+  await message.getByRole('button', { name: 'Copy', exact: true }).click();
+  await field.click();
+  await page.keyboard.press('Control+V');
+  await inComposer.first().waitFor();
+  expect(await field.textContent()).toContain('Read this');
+});

@@ -16,6 +16,8 @@ export interface CopyButtonProps extends Omit<ButtonProps, 'children' | 'onClick
   /** Shows the icon alone, and the label in a tooltip. */
   iconOnly?: boolean | undefined;
   onCopyError?: ((error: unknown) => void) | undefined;
+  /** Copies more than the words of `value`. */
+  write?: (() => Promise<void>) | undefined;
 }
 
 /** How long the button says that it has copied. */
@@ -23,14 +25,14 @@ const copiedDuration = 2000;
 
 export const CopyButton = (props: CopyButtonProps) => {
   const { t } = useText();
-  const [own, rest] = splitProps(props, ['value', 'label', 'copiedLabel', 'iconOnly', 'onCopyError', 'variant', 'size']);
+  const [own, rest] = splitProps(props, ['value', 'label', 'copiedLabel', 'iconOnly', 'onCopyError', 'write', 'variant', 'size']);
   const [isCopied, setCopied] = createSignal(false);
   let timer: number | undefined;
   onCleanup(() => clearTimeout(timer));
 
   const copy = async (): Promise<void> => {
     try {
-      await writeClipboardText(own.value);
+      await (own.write ? own.write() : writeClipboardText(own.value));
       setCopied(true);
       clearTimeout(timer);
       timer = window.setTimeout(() => setCopied(false), copiedDuration);

@@ -6,6 +6,7 @@ import { toast } from '@tevu/ui/toast.tsx';
 import { useComposers } from '../../../composer/composers-context.tsx';
 import type { AgentMessage } from '../../model/agent-message.ts';
 import { useChatView } from '../chat-view.ts';
+import { copyMessage } from './copy-message.ts';
 import { openMessageMenu } from './message-menu.tsx';
 
 /** Beside a message that the reader points at. The menu has everything else. */
@@ -19,6 +20,7 @@ export const MessageActions = (props: { row: AgentMessage }) => {
         iconOnly
         size="icon-sm"
         value={props.row.body}
+        write={() => copyMessage(props.row)}
         label={t('chat.actions.copy')}
         onCopyError={(failure) => toast.error(errorMessage(failure, t('app.clipboard.copyFailed')))}
       />

@@ -1,4 +1,3 @@
-import { writeClipboardText } from '@tevu/ui/clipboard.ts';
 import { CopyIcon, HeartIcon, PinIcon, ReplyIcon, RotateCcwIcon } from '@tevu/ui/icon.tsx';
 import { ContextMenu } from '@tevu/ui/menu.tsx';
 import { useText } from '@tevu/ui/text.tsx';
@@ -7,6 +6,7 @@ import { createSignal, For, type ParentProps, Show } from 'solid-js';
 import { useComposers } from '../../../composer/composers-context.tsx';
 import type { AgentMessage } from '../../model/agent-message.ts';
 import { useChatView } from '../chat-view.ts';
+import { copyMessage } from './copy-message.ts';
 import { REACTIONS, useReact } from './reactions.tsx';
 
 const isInSelection = ({ clientX, clientY }: MouseEvent): boolean => {
@@ -38,8 +38,8 @@ export const MessageMenu = (props: ParentProps) => {
     const isForSystem = event.isTrusted && (event.shiftKey || place.closest('a[href], input, textarea') || isInSelection(event));
     setRow(isForSystem || id === undefined ? null : (timeline.rows().find((one) => one.id === id) ?? null));
   };
-  const copy = (text: string): void =>
-    void writeClipboardText(text).catch((failure) => toast.error(errorMessage(failure, t('app.clipboard.copyFailed'))));
+  const copy = (message: AgentMessage): void =>
+    void copyMessage(message).catch((failure) => toast.error(errorMessage(failure, t('app.clipboard.copyFailed'))));
 
   return (
     <ContextMenu>
@@ -53,7 +53,7 @@ export const MessageMenu = (props: ParentProps) => {
               <ContextMenu.Item icon={<ReplyIcon />} onSelectAfterClose={() => replyTo(target, message().id)}>
                 {t('chat.actions.reply')}
               </ContextMenu.Item>
-              <ContextMenu.Item icon={<CopyIcon />} onSelect={() => copy(message().body)}>
+              <ContextMenu.Item icon={<CopyIcon />} onSelect={() => copy(message())}>
                 {t('chat.actions.copy')}
               </ContextMenu.Item>
               <ContextMenu.Sub>
