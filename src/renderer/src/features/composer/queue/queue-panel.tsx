@@ -7,6 +7,7 @@ import { useAgents } from '../../workspace/agents-context.tsx';
 import { useComposers } from '../composers-context.tsx';
 import type { ChatTarget } from '../draft.ts';
 import { type PendingSend, pendingSendRowId } from '../outgoing/pending-send.ts';
+import { withoutPassingMessages } from './passing-messages.ts';
 import { QueueList } from './queue-list.tsx';
 import { shownDeliveries, wholeOrder } from './shown-deliveries.ts';
 
@@ -35,21 +36,25 @@ export const QueuePanel = (props: { target: ChatTarget }) => {
   const composers = useComposers();
   const agentId = (): string => props.target.agentId;
   const queue = () => turns.queues[agentId()];
+  const arrived = withoutPassingMessages(
+    () => queue()?.deliveries ?? [],
+    () => composers.sendsOf(props.target),
+  );
 
   const waiting = createMemo((): readonly QueueDelivery[] => {
-    const { deliveries = [] } = queue() ?? {};
+    const deliveries = arrived();
     if (deliveries.length === 0) return [];
     const drawn = new Set(chat(agentId()).messages.map(({ id }) => id));
     return shownDeliveries({ deliveries, activeTurnId: turns.activeTurns[agentId()], isInChat: (id) => drawn.has(id) });
   });
   const coming = createMemo((): readonly QueueDelivery[] => {
-    const arrived = new Set((queue()?.deliveries ?? []).map(({ desktopSendId }) => desktopSendId));
+    const sendIds = new Set(arrived().map(({ desktopSendId }) => desktopSendId));
     return composers
       .sendsOf(props.target)
-      .filter(({ isForQueue, state, clientMessageId }) => isForQueue && state !== 'failed' && !arrived.has(clientMessageId))
+      .filter(({ isForQueue, state, clientMessageId }) => isForQueue && state !== 'failed' && !sendIds.has(clientMessageId))
       .map(comingDelivery);
   });
-  createEffect(() => composers.settle(props.target, queue()?.deliveries ?? []));
+  createEffect(() => composers.settle(props.target, arrived()));
 
   const edited = (): string | null => composers.queueEditOf(props.target)?.deliveryId ?? null;
   const cancel = async (id: string): Promise<void> => {
