@@ -15,7 +15,7 @@ export default defineMessages('queue', {
     'Waits for the next turn, because the agent program takes nothing while it works',
   'queue.item.steerFallback.steerFailed': 'Waits for the next turn, because it could not be added to this one',
   'queue.item.steering': 'Steering…',
-  'queue.item.steerLabel': 'Send message {position} into the running turn',
+  'queue.item.steerLabel': 'Steer the running turn with message {position}',
   'queue.label': 'Waiting messages',
   'queue.moved': 'Moved to place {position} of {total}',
 });
