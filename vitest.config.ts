@@ -26,14 +26,17 @@ export default defineConfig({
         optimizeDeps: { entries: [pageTests, 'packages/ui/{gallery,src}/**/*.{ts,tsx}', 'src/renderer/src/**/*.{ts,tsx}'] },
         test: {
           name: 'pages',
-          setupFiles: patientWaits,
+          setupFiles: [patientWaits, './tests/support/parked-pointer.ts'],
           include: [pageTests],
+          // Each project takes every core: side by side they starve each other.
+          sequence: { groupOrder: 1 },
           testTimeout: 120_000,
           browser: {
             enabled: true,
             headless: true,
             screenshotFailures: false,
             provider: playwright({ launchOptions: { executablePath: process.env.TEVU_BROWSER ?? '/usr/bin/chromium' } }),
+            commands: { parkPointer: ({ page }) => page.mouse.move(-1, -1) },
             instances: [{ browser: 'chromium' }],
           },
         },

@@ -76,7 +76,7 @@ test('a page that an agent made runs in its own frame in the chat', async () => 
 
 test('a message that is copied brings its file along', async () => {
   const folder = await temporaryFolder();
-  const codex = await installScriptedCodex(folder);
+  const codex = await installScriptedCodex(folder, { turns: [{ steps: [{ say: 'I have read it.' }] }] });
   await using application = await startApplication({ environment: codex.environment });
   const { page } = application;
   await AgentUnderTest.create(application, 'Ann');
@@ -92,6 +92,9 @@ test('a message that is copied brings its file along', async () => {
   const message = page.getByRole('article').filter({ hasText: 'Read this' }).first();
   await message.getByRole('button', { name: 'Show notes.txt' }).waitFor();
   await inComposer.first().waitFor({ state: 'detached' });
+  // The answer moves the message up, from under a pointer that is there too early.
+  await page.getByRole('article').getByText('I have read it.').waitFor();
+  await page.getByRole('button', { name: 'Stop' }).waitFor({ state: 'detached' });
 
   await message.hover();
   await message.getByRole('button', { name: 'Copy', exact: true }).click();

@@ -9,6 +9,8 @@ import { Toaster } from './toaster.tsx';
 const reported = vi.fn();
 let dispose = () => {};
 beforeEach(() => {
+  // However long a press takes to arrive, no toast goes meanwhile.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   reported.mockClear();
   dispose = render(
     () => (
@@ -23,6 +25,7 @@ beforeEach(() => {
 afterEach(() => {
   toast.dismiss();
   dispose();
+  vi.useRealTimers();
 });
 
 const titles = () =>
@@ -53,7 +56,7 @@ test('a toast waits while it is used, by pointer or keyboard, and gives the focu
   toast('Deleted', { duration: 2000, onAutoClose: closed, action: { label: 'Undo', onClick: undo } });
   await userEvent.keyboard('{Alt>}t{/Alt}');
   expect(document.activeElement?.closest('.tevu-toast')).not.toBeNull();
-  await new Promise((resolve) => setTimeout(resolve, 2200));
+  vi.advanceTimersByTime(2200);
   expect(closed).not.toHaveBeenCalled();
   page.getByRole('button', { name: 'Undo' }).element().focus();
   await userEvent.keyboard('{Enter}');
@@ -62,7 +65,8 @@ test('a toast waits while it is used, by pointer or keyboard, and gives the focu
   expect(document.activeElement).toBe(page.getByLabelText('Message').element());
 
   toast('Short', { duration: 50, onAutoClose: closed });
-  await vi.waitFor(() => expect(closed).toHaveBeenCalledOnce());
+  vi.advanceTimersByTime(50);
+  expect(closed).toHaveBeenCalledOnce();
 });
 
 test('a toast can be pressed while a dialog is open, which stays', async () => {
