@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import type { Locator, Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { temporaryFolder } from '../src/backend/temporary-folder.ts';
+import { askAgents } from './support/agent-under-test.ts';
 import { startApplication } from './support/application.ts';
 import { installScriptedCodex, type ScriptedCodexInstallation } from './support/scripted-codex-installation.ts';
 
@@ -41,6 +42,7 @@ test('by pointer: a person signs in to their program and takes a ready agent, wh
   await page.getByRole('button', { name: 'Check again' }).click();
 
   await page.getByRole('button', { name: 'Engineer' }).click();
+  await page.getByRole('button', { name: 'Edit before adding' }).click();
   await page.getByRole('button', { name: 'Model' }).click();
   await page.getByRole('option', { name: 'GPT-6-Sol' }).click();
   await page.getByRole('button', { name: 'Create the agent' }).click();
@@ -49,6 +51,25 @@ test('by pointer: a person signs in to their program and takes a ready agent, wh
   await page.getByRole('button', { name: 'Send' }).click();
   await answerIsShown(page);
   expect(await turnWithQuestion(codex)).toMatchObject({ model: 'gpt-6-sol' });
+});
+
+test('a ready agent is added as it is, in the section that the person chose', async () => {
+  const codex = await installScriptedCodex(await temporaryFolder());
+  await using application = await startApplication({ environment: codex.environment });
+  const { page } = application;
+  await askAgents(application, 'mutateSidebarLayout', { type: 'create', name: 'Office' });
+  await page.getByRole('button', { name: 'GPT-6-Luna' }).waitFor();
+  await page.getByRole('button', { name: 'No section' }).click();
+  await page.getByRole('option', { name: 'Office' }).click();
+
+  await page.getByRole('button', { name: 'Bookkeeper' }).click();
+  await page.getByRole('button', { name: 'Add the agent' }).dblclick();
+  await page.getByRole('textbox', { name: 'Message to Bookkeeper' }).and(page.locator(':focus')).waitFor();
+  await page.getByRole('button', { name: 'Which invoices are still open?' }).waitFor();
+  const agents = await askAgents(application, 'listAgents');
+  expect(agents).toMatchObject([{ templateId: 'bookkeeper', title: 'Invoices and receipts', model: 'gpt-6-luna' }]);
+  const { sections, agentAssignments } = await askAgents(application, 'getSidebarLayout');
+  expect(agentAssignments).toEqual({ [agents[0]!.id]: sections[0]!.id });
 });
 
 test('by keyboard alone: a person says what they need, and the agent that is made of it answers', async () => {

@@ -21,6 +21,7 @@ import {
   readyAgentDraft,
   uniqueName,
 } from '../agent-profile-draft.ts';
+import { createAgentTemplateAdd } from '../agent-template-add.ts';
 import type { ReadyAgent } from '../ready-agents.ts';
 import { createProfileSubmissions } from './profile-submissions.ts';
 import { startingModel } from './starting-model.ts';
@@ -36,7 +37,8 @@ export const createAgentMaking = (sectionId: string | null) => {
   const agents = useAgents();
   const { selectAgent } = useNavigation();
   const { focusComposer } = useComposers();
-  const { takeSidebarLayout } = useSidebar();
+  const { applySidebarLayoutAction, takeSidebarLayout } = useSidebar();
+  const templates = createAgentTemplateAdd();
   const setup = useSetup();
   const server = useServers().activeServer()!;
   const isCurrent = createScopeGuard();
@@ -97,6 +99,17 @@ export const createAgentMaking = (sectionId: string | null) => {
     setFailure(null);
     setStep('review');
   };
+  const takeReadyAgent = (agent: ReadyAgent): void => {
+    const ready = readyAgentDraft(agent, draft().sectionId);
+    setDraft({ ...ready, name: uniqueName(ready.name, takenNames()) });
+    setEdited([]);
+    review();
+  };
+  const openChat = (agentId: string): void => {
+    agents.setCreatingAgent(false);
+    selectAgent(agentId);
+    focusComposer({ serverId: server.id, agentId });
+  };
 
   return {
     step,
@@ -134,11 +147,29 @@ export const createAgentMaking = (sectionId: string | null) => {
       if (draft().purpose === '') setDraft({ ...draft(), purpose: prompt().trim() });
       review();
     },
-    takeReadyAgent: (agent: ReadyAgent): void => {
-      const ready = readyAgentDraft(agent, draft().sectionId);
-      setDraft({ ...ready, name: uniqueName(ready.name, takenNames()) });
-      setEdited([]);
-      review();
+    takeReadyAgent,
+    exampleSettings: templates.settings,
+    editExample: (agent: ReadyAgent): void => {
+      setRuntime((chosen) => templates.runtime() ?? chosen);
+      takeReadyAgent(agent);
+    },
+    /** A failure is the caller's to show. */
+    addExample: async (example: ReadyAgent): Promise<void> => {
+      if (agents.creatingAgent()) return;
+      const { sectionId: wanted } = draft();
+      agents.setCreatingAgent(true);
+      try {
+        const agent = await templates.add(example);
+        if (!agent || !isCurrent()) return;
+        if (wanted !== null) {
+          await applySidebarLayoutAction({ type: 'assign', agentId: agent.id, sectionId: wanted }).catch((error: unknown) =>
+            toast.error(t('agent.example.sectionFailed'), { error, fallback: t('agent.error.hiddenFailed') }),
+          );
+        }
+        if (isCurrent()) openChat(agent.id);
+      } finally {
+        if (isCurrent()) agents.setCreatingAgent(false);
+      }
     },
     goBack: (): void => {
       attempt += 1;
@@ -170,9 +201,7 @@ export const createAgentMaking = (sectionId: string | null) => {
         if (!isCurrent()) return;
         agents.takeAgent(agent);
         takeSidebarLayout(layout);
-        agents.setCreatingAgent(false);
-        selectAgent(agent.id);
-        focusComposer({ serverId: server.id, agentId: agent.id });
+        openChat(agent.id);
       } catch (reason) {
         if (isCurrent()) setFailure({ reason, fallback: 'agent.error.createFailed' });
       } finally {

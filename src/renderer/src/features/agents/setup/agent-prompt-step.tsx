@@ -7,11 +7,12 @@ import { PencilIcon, SparkleIcon } from '@tevu/ui/icon.tsx';
 import { Input } from '@tevu/ui/input.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { Textarea } from '@tevu/ui/textarea.tsx';
-import { For, type JSX, onMount } from 'solid-js';
+import { createSignal, For, type JSX, onMount, Show } from 'solid-js';
 import { isModKey } from '../../settings/platform-context.tsx';
 import { AgentSectionSelect } from '../agent-section-select.tsx';
-import { READY_AGENTS } from '../ready-agents.ts';
+import { READY_AGENTS, type ReadyAgent } from '../ready-agents.ts';
 import type { AgentMaking } from './agent-making.ts';
+import { ReadyAgentDialog } from './ready-agent-dialog.tsx';
 
 /** As many as stand beside each other; the review offers the others. */
 const EXAMPLES = READY_AGENTS.slice(0, 3);
@@ -27,6 +28,7 @@ export const AgentPromptStep = (props: AgentPromptStepProps) => {
   const { t } = useText();
   let words!: HTMLTextAreaElement;
   onMount(() => words.focus());
+  const [pendingExample, setPendingExample] = createSignal<ReadyAgent | null>(null);
 
   const isBlank = () => props.making.prompt().trim() === '';
   /** Why no agent can be drafted yet. */
@@ -47,7 +49,7 @@ export const AgentPromptStep = (props: AgentPromptStepProps) => {
       <div class="agent-examples">
         <For each={EXAMPLES}>
           {(agent) => (
-            <button type="button" class="agent-example" onClick={() => props.making.takeReadyAgent(agent)}>
+            <button type="button" class="agent-example" aria-haspopup="dialog" onClick={() => setPendingExample(agent)}>
               <AgentAvatar seed={agent.avatarSeed} hue={agent.avatarHue} />
               <span>
                 <b>{t(agent.name)}</b>
@@ -57,6 +59,9 @@ export const AgentPromptStep = (props: AgentPromptStepProps) => {
           )}
         </For>
       </div>
+      <Show when={pendingExample()} keyed>
+        {(agent) => <ReadyAgentDialog agent={agent} making={props.making} onClose={() => setPendingExample(null)} />}
+      </Show>
       <div class="agent-or">{t('agent.prompt.or')}</div>
       <Textarea
         ref={(element) => {
