@@ -65,7 +65,8 @@ export const startSender = ({ list, change, reread }: PendingSends, { send, isHe
       busy.add(key);
       deliver(waiting)
         .catch((failure: unknown) => {
-          reportError(failure);
+          // The storage closes with the window; the next sender finds what was left.
+          if (isSender()) reportError(failure);
           return new Promise((resolve) => setTimeout(resolve, RETRY_MS));
         })
         .finally(() => {
