@@ -114,9 +114,17 @@ export class ApplicationUnderTest {
 
   /** Resolves when the main window shows its page. Call it again after a page crashed: Playwright gives such a page up. */
   async attach(): Promise<void> {
-    await this.#browser?.close();
-    this.#browser = await this.waitFor(() => connect(portFile(this.userData)));
-    this.#page = await this.waitFor(() => this.pages[0]);
+    const isAgain = this.#browser !== null;
+    const connectAnew = async (): Promise<void> => {
+      await this.#browser?.close();
+      this.#browser = await this.waitFor(() => connect(portFile(this.userData)));
+    };
+    await connectAnew();
+    this.#page = await this.waitFor(async () => {
+      // A connection that came before the reload of a crashed page never gets to see that page.
+      if (isAgain && this.pages.length === 0) await delay(200).then(connectAnew);
+      return this.pages[0];
+    });
     await this.#page.waitForLoadState();
   }
 
