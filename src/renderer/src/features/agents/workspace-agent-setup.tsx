@@ -1,5 +1,3 @@
-import { Alert, AlertContent, AlertDescription } from '@tevu/ui/alert.tsx';
-import { ErrorReference } from '@tevu/ui/error-reference.tsx';
 import { AgentAvatar, type AvatarMood } from '@tevu/ui/features/avatar/agent-avatar.tsx';
 import { Field } from '@tevu/ui/field.tsx';
 import { Input } from '@tevu/ui/input.tsx';
@@ -16,11 +14,12 @@ import { AgentDraftingOutline } from './setup/agent-drafting-outline.tsx';
 import { createAgentMaking } from './setup/agent-making.ts';
 import { AgentPromptStep } from './setup/agent-prompt-step.tsx';
 import { FirstAgentSetup } from './setup/first-agent-setup.tsx';
+import { SetupFailure } from './setup/setup-failure.tsx';
 import './workspace-agent-setup.css';
 
 /** The sheet on which an agent is made. */
 export const WorkspaceAgentSetup = () => {
-  const { t, errorDetails } = useText();
+  const { t } = useText();
   const agents = useAgents();
   const making = createAgentMaking(agents.agentSetup()?.sectionId ?? null);
   const { sidebarLayout } = useSidebar();
@@ -32,10 +31,6 @@ export const WorkspaceAgentSetup = () => {
     agents.modelOptions() !== null &&
     ['blocked', 'stopped'].includes(agents.agentStatus()?.phase ?? '');
   createEffect(() => agents.setAgentBeingMade(isWithoutModel() ? null : making.draft()));
-  const failure = () => {
-    const failed = making.failure();
-    return failed && errorDetails(failed.reason, t(failed.fallback));
-  };
 
   const heading = (): string => {
     if (making.step() === 'drafting') return t('agent.prompt.drafting');
@@ -99,16 +94,7 @@ export const WorkspaceAgentSetup = () => {
           <p>{lead()}</p>
         </div>
       </header>
-      <Show when={failure()}>
-        {(details) => (
-          <Alert tone="danger" role="alert">
-            <AlertContent>
-              <AlertDescription>{details().message}</AlertDescription>
-              <ErrorReference reference={details().reference} />
-            </AlertContent>
-          </Alert>
-        )}
-      </Show>
+      <SetupFailure failure={making.failure()} />
       <Switch>
         <Match when={making.step() === 'drafting'}>
           <AgentDraftingOutline onCancel={making.goBack} />

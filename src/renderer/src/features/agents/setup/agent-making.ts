@@ -1,5 +1,4 @@
 import type { LockableProfileField } from '@tevu/contracts/agent-profiles';
-import type { MessageKey } from '@tevu/i18n/messages/en/index';
 import { useText } from '@tevu/ui/text.tsx';
 import { toast } from '@tevu/ui/toast.tsx';
 import { createMemo, createSignal } from 'solid-js';
@@ -24,12 +23,8 @@ import {
 import { createAgentTemplateAdd } from '../agent-template-add.ts';
 import type { ReadyAgent } from '../ready-agents.ts';
 import { createProfileSubmissions } from './profile-submissions.ts';
+import type { Failure } from './setup-failure.tsx';
 import { startingModel } from './starting-model.ts';
-
-interface Failure {
-  readonly reason: unknown;
-  readonly fallback: MessageKey;
-}
 
 /** One pass through the making of an agent, from the first words to its chat. It ends with the screen. */
 export const createAgentMaking = (sectionId: string | null) => {

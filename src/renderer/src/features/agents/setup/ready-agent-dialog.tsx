@@ -1,13 +1,13 @@
-import { Alert, AlertContent, AlertDescription } from '@tevu/ui/alert.tsx';
 import { Button } from '@tevu/ui/button.tsx';
 import { Dialog } from '@tevu/ui/dialog.tsx';
-import { ErrorReference } from '@tevu/ui/error-reference.tsx';
 import { AgentAvatar } from '@tevu/ui/features/avatar/agent-avatar.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { createSignal, Show } from 'solid-js';
+import { useAgents } from '../../workspace/agents-context.tsx';
 import type { ReadyAgent } from '../ready-agents.ts';
 import type { AgentMaking } from './agent-making.ts';
 import './ready-agent-dialog.css';
+import { type Failure, SetupFailure } from './setup-failure.tsx';
 
 interface ReadyAgentDialogProps {
   readonly agent: ReadyAgent;
@@ -17,17 +17,13 @@ interface ReadyAgentDialogProps {
 
 /** Shows a ready agent, which is then added as it is, or changed first. */
 export const ReadyAgentDialog = (props: ReadyAgentDialogProps) => {
-  const { t, errorDetails } = useText();
-  const [isAdding, setAdding] = createSignal(false);
-  const [failure, setFailure] = createSignal<ReturnType<typeof errorDetails> | null>(null);
+  const { t } = useText();
+  const isAdding = useAgents().creatingAgent;
+  const [failure, setFailure] = createSignal<Failure | null>(null);
   let addButton!: HTMLElement;
   const add = (): void => {
-    setAdding(true);
     setFailure(null);
-    props.making
-      .addExample(props.agent)
-      .catch((reason: unknown) => setFailure(errorDetails(reason, t('agent.error.createFailed'))))
-      .finally(() => setAdding(false));
+    props.making.addExample(props.agent).catch((reason: unknown) => setFailure({ reason, fallback: 'agent.error.createFailed' }));
   };
 
   return (
@@ -60,16 +56,7 @@ export const ReadyAgentDialog = (props: ReadyAgentDialogProps) => {
             )}
           </Show>
         </dl>
-        <Show when={failure()}>
-          {(details) => (
-            <Alert tone="danger" role="alert">
-              <AlertContent>
-                <AlertDescription>{details().message}</AlertDescription>
-                <ErrorReference reference={details().reference} />
-              </AlertContent>
-            </Alert>
-          )}
-        </Show>
+        <SetupFailure failure={failure()} />
         <Dialog.Actions>
           <Button variant="secondary" disabled={isAdding()} onClick={() => props.making.editExample(props.agent)}>
             {t('agent.example.edit')}
