@@ -58,9 +58,9 @@ const conversation = createSimpleContext({
 
     /** By chat, the running turn as it was told last. */
     const toldTurns = new WeakMap<LiveChat, string | null>();
-    const show = (chat: LiveChat, animate = false): void => {
+    const show = (chat: LiveChat): void => {
       if (chat.isRestoring) return;
-      const { arrived, listChanged, touched } = chat.show(animate);
+      const { arrived, listChanged, touched } = chat.show();
       if (listChanged) reads.noteMessages(chat, arrived);
       for (const id of touched) {
         const prompt = chat.log.message(id)?.questionPrompt;
@@ -77,7 +77,7 @@ const conversation = createSimpleContext({
       waiting = [];
       for (const [chat, event] of events) chat.log.applyEvent(event);
       batch(() => {
-        for (const chat of new Set(events.map(([changed]) => changed))) show(chat, true);
+        for (const chat of new Set(events.map(([changed]) => changed))) show(chat);
       });
     });
     const take = (agentId: string, event: ChatEvent): void => {

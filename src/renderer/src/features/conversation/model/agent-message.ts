@@ -62,7 +62,5 @@ export interface AgentMessage extends Readonly<Partial<Pick<ConversationMessage,
   readonly items?: readonly string[];
   readonly itemIds?: readonly string[];
   readonly itemCreatedAt?: readonly string[];
-  /** It appeared while the chat was open. */
-  readonly animate?: boolean;
   readonly groupGuestTask?: GroupGuestTask;
 }

@@ -39,10 +39,9 @@ export class ChatRows {
     return this.#rows.get(id);
   }
 
-  /** `animate`: rows that appear now do so before the person's eyes. */
-  update({ listChanged, touched }: ChatChanges, animate: boolean): void {
+  update({ listChanged, touched }: ChatChanges): void {
     const moves = listChanged || [...touched].some((id) => this.#hasMoved(id));
-    const hasChanged = moves ? this.#makeList(animate) : [...touched].map((id) => this.#refresh(id)).includes(true);
+    const hasChanged = moves ? this.#makeList() : [...touched].map((id) => this.#refresh(id)).includes(true);
     if (hasChanged) this.list = [...this.list];
   }
 
@@ -57,7 +56,7 @@ export class ChatRows {
     return message !== undefined && this.#places.has(id) && this.#places.get(id) !== rowOf(message);
   }
 
-  #makeList(animate: boolean): boolean {
+  #makeList(): boolean {
     const messages = this.#log.messages;
     this.#places = new Map(messages.map((message) => [message.id, rowOf(message)]));
     const before = this.list;
@@ -68,7 +67,7 @@ export class ChatRows {
         hasChanged = this.#show(known, content) || hasChanged;
         return known;
       }
-      const row = createStored<AgentMessage>(animate ? { ...content, animate } : content);
+      const row = createStored<AgentMessage>(content);
       this.#rows.set(content.id, row);
       this.#shown.set(row, content);
       return row;
@@ -93,8 +92,8 @@ export class ChatRows {
   #show(row: AgentMessage, content: AgentMessage): boolean {
     if (this.#shown.get(row) === content) return false;
     this.#shown.set(row, content);
-    const { animate, streaming } = plainRecord(row);
-    const changed = updateStored(row, animate ? { ...content, animate } : content);
+    const { streaming } = plainRecord(row);
+    const changed = updateStored(row, content);
     return changed.some((field) => !streaming || (field !== 'body' && field !== 'items'));
   }
 }

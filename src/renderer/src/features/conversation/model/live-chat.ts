@@ -40,11 +40,11 @@ export class LiveChat {
     updateStored(this.state, { ...plainRecord(this.state), ...changes });
   }
 
-  /** Shows what has changed in the log. `animate`: new rows appear before the person's eyes. */
-  show(animate: boolean): ChatChanges {
+  /** Shows what has changed in the log. */
+  show(): ChatChanges {
     const { log } = this;
     const changes = log.takeChanges();
-    this.#rows.update(changes, animate && log.isLoaded);
+    this.#rows.update(changes);
     setStored(this.state, 'messages', this.#rows.list);
     const { threadId, isLoaded, isWindowed, durableApprovals, history } = log;
     this.change({

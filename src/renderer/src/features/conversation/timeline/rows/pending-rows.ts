@@ -22,7 +22,6 @@ export const pendingRow = (send: PendingSend): AgentMessage => {
     attachments: [...draft.attachments],
     replyToMessageId: draft.replyToMessageId,
     desktopSendId: clientMessageId,
-    animate: true,
     ...(state === 'failed' && { status: 'failed' }),
   };
 };

@@ -154,10 +154,7 @@ export const expandRoutineRunGroups = (rows: Rows, placed: Rows, messages: RunMe
       if (!own) return [];
       const { expanded: _expanded, ...shown } = run.marker;
       // The group has the id of its first run.
-      return [
-        { ...plainRecord(own), id: `run:${run.id}`, animate: false, actionMarker: shown },
-        ...messagesUnder(own, messages, isBetween),
-      ];
+      return [{ ...plainRecord(own), id: `run:${run.id}`, actionMarker: shown }, ...messagesUnder(own, messages, isBetween)];
     });
     return [group, ...runs];
   });
