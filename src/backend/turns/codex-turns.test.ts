@@ -11,11 +11,14 @@ import { temporaryFolder } from '../temporary-folder.ts';
 import { startCodexTurns } from './codex-turns.ts';
 
 const AGENTS = ['ann', 'ben', 'cleo'];
+const KILLS = 3;
+const ANSWER = { say: 'one two three four five', everyMs: 8 };
 
 /** How often the program really read each message, over all of its lives. */
 const readings = async ({ folder }: ScriptedCodexInstallation): Promise<Map<string, number>> => {
   const counts = new Map<string, number>();
-  for (const file of await readdir(join(folder, 'threads'))) {
+  // A killed program may leave half a file under another name.
+  for (const file of (await readdir(join(folder, 'threads'))).filter((name) => name.endsWith('.json'))) {
     const thread = JSON.parse(await readFile(join(folder, 'threads', file), 'utf8')) as { turns: { items: ThreadItem[] }[] };
     for (const { type, clientId } of thread.turns.flatMap(({ items }) => items)) {
       if (type === 'userMessage') counts.set(String(clientId), (counts.get(String(clientId)) ?? 0) + 1);
@@ -26,9 +29,8 @@ const readings = async ({ folder }: ScriptedCodexInstallation): Promise<Map<stri
 
 test('a program that is killed again and again runs nothing twice and loses nothing', async () => {
   const userDataPath = await temporaryFolder();
-  const codex = await installScriptedCodex(userDataPath, {
-    turns: [{ steps: [{ say: 'one two three four five', everyMs: 8 }] }],
-  });
+  // No turn ends by itself: however late the kill comes, it cuts one off.
+  const codex = await installScriptedCodex(userDataPath, { turns: [{ steps: [ANSWER, { stall: true }] }] });
   const run = await startCodexTurns({ userDataPath, executable: codex.executable, agentIds: AGENTS });
   onTestFinished(() => run.stop());
   const { mailbox, turns, conversations } = run;
@@ -38,19 +40,21 @@ test('a program that is killed again and again runs nothing twice and loses noth
     sent.push(...deliveries.map(({ id }) => id));
     turns.drain.scheduleDrain(agentId);
   };
-  for (let kill = 0; kill < 3; kill += 1) {
+  for (let kill = 1; kill <= KILLS; kill += 1) {
     for (const agentId of [...AGENTS, ...AGENTS]) send(agentId);
     await eventually(() => expect(turns.lifecycle.turns.all()).not.toEqual([]));
-    process.kill(await codex.processId(), 'SIGKILL');
+    const processId = await codex.processId();
+    if (kill === KILLS) await codex.play({ turns: [{ steps: [ANSWER] }] });
+    process.kill(processId, 'SIGKILL');
     // Until then, the last words of the dead program may still begin a turn.
-    await eventually(async () => expect(await codex.received('started')).toHaveLength(kill + 2));
+    await eventually(async () => expect(await codex.received('started')).toHaveLength(kill + 1));
   }
   send(AGENTS[0]);
   const statuses = () => sent.map((id) => mailbox.getDelivery(id)?.delivery.status);
   const isOpen = (status = '') => status !== 'completed' && status !== 'interrupted';
   await eventually(() => expect(statuses().filter(isOpen)).toEqual([]));
   expect(statuses().at(-1)).toBe('completed');
-  expect(await codex.received('started')).toHaveLength(4);
+  expect(await codex.received('started')).toHaveLength(KILLS + 1);
   expect([...(await readings(codex)).values()].every((count) => count === 1)).toBe(true);
   for (const agentId of AGENTS) {
     const { activeTurnId, messages } = conversations.runtime.ensureSnapshot(agentId);
@@ -61,9 +65,7 @@ test('a program that is killed again and again runs nothing twice and loses noth
 
 test('an application that is killed at any moment shows everything that it promised at its next start', async () => {
   const userDataPath = await temporaryFolder();
-  const codex = await installScriptedCodex(userDataPath, {
-    turns: [{ steps: [{ say: 'one two three four five', everyMs: 8 }] }],
-  });
+  const codex = await installScriptedCodex(userDataPath, { turns: [{ steps: [ANSWER] }] });
   const sent = new Set<number>();
   const shown = new Map<string, number>();
   const runAndKill = async (afterLines: number) => {
