@@ -121,8 +121,10 @@ test('Stop ends a turn, and with it all the work that the turn handed on', async
   };
   await ann!.send('Do it together');
   await eventually(async () => expect(await statuses()).toEqual(['running', 'running', 'running']));
-  const steps = (await heardEvents(application, 'turn-progress')).map(({ step }) => step);
-  expect(steps).toContainEqual(expect.objectContaining({ recipientAgentIds: agents.slice(1).map(({ id }) => id) }));
+  await eventually(async () => {
+    const steps = (await heardEvents(application, 'turn-progress')).map(({ step }) => step);
+    expect(steps).toContainEqual(expect.objectContaining({ recipientAgentIds: agents.slice(1).map(({ id }) => id) }));
+  });
   const { turnId } = (await ann!.messages())[0]!;
   await askAgents(application, 'interrupt', { agentId: ann!.id, turnId: turnId! });
   await eventually(async () => expect(await statuses()).toEqual(['interrupted', 'interrupted', 'interrupted']));

@@ -76,7 +76,7 @@ test('every message arrives once with its file, however the application is kille
     ),
   );
   expect(await Promise.all(contents)).toEqual(texts.map((text) => [text]));
-  expect(await keptChats(application.page)).toEqual([]);
+  await eventually(async () => expect(await keptChats(application.page)).toEqual([]));
 }, 240_000);
 
 test('two windows edit one waiting message: the second is refused, and a save that comes again changes nothing', async () => {

@@ -89,9 +89,13 @@ test('a conversation with everything in it goes on in a second window and after 
     // What was said before the stop still comes into view
     const counted = (await otto.texts()).find((text) => text.startsWith('No.1'))!;
     for (const one of [page, other]) await message(one, counted.trim()).waitFor();
-    chat = await said(page);
+    for (const one of [page, other]) await one.getByRole('button', { name: 'Stop' }).waitFor({ state: 'detached' });
     await other.setViewportSize({ width: 700, height: 2000 });
-    await eventually(async () => expect(await said(other)).toEqual(chat));
+    chat = await eventually(async () => {
+      const here = await said(page);
+      expect(await said(other)).toEqual(here);
+      return here;
+    });
   }
   expect(chat).toHaveLength(11);
   expect(chat[0]).toContain('notes.txt');

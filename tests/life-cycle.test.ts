@@ -1,27 +1,26 @@
-import { existsSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { BridgeObject } from '@tevu/contracts/bridge-object';
 import { expect, test } from 'vitest';
 import { readProcessTable, withDescendants } from '../src/backend/processes/process-table.ts';
 import { temporaryFolder } from '../src/backend/temporary-folder.ts';
 import { ApplicationUnderTest, startApplication } from './support/application.ts';
+import { eventually } from './support/eventually.ts';
 
 declare const tevu: BridgeObject;
 
 /** All processes that belong to the application, and how to see that none of them is left. */
 const processesOf = async (application: ApplicationUnderTest) => {
   const processes = withDescendants(await readProcessTable(), [application.processId]);
+  const session = await application.browser.newBrowserCDPSession();
+  const { processInfo } = await session.send('SystemInfo.getProcessInfo');
   return {
-    browser: Array.from(processes).find(([, { parent }]) => parent === application.processId)![0],
+    browser: processInfo.find(({ type }) => type === 'browser')!.id,
     areGone: async () => {
       const table = await readProcessTable();
       return Array.from(processes).every(([id, { started }]) => table.get(id)?.started !== started);
     },
   };
-};
-
-const until = async (holds: () => Promise<boolean>): Promise<void> => {
-  while (!(await holds())) await new Promise((resolve) => setTimeout(resolve, 20));
 };
 
 const boundsOf = async ({ browser, page }: ApplicationUnderTest, change?: object) => {
@@ -46,14 +45,18 @@ test.for(['SIGTERM', 'main process', 'browser'] as const)(
       await application.page.evaluate(() => tevu.setAppAppearancePreference({ appearance: 'light' }));
       await application.page.evaluate(() => tevu.setAppLanguagePreference({ language: 'de' }));
       expect(await boundsOf(application, placed)).toMatchObject(placed);
-      await application.waitFor(() => existsSync(join(userData, 'main-window.json')));
+      // The file may be there already, with the place at which the window opened.
+      await eventually(async () => {
+        const { bounds } = JSON.parse(await readFile(join(userData, 'main-window.json'), 'utf8'));
+        expect(bounds).toMatchObject({ x: placed.left, y: placed.top, width: placed.width, height: placed.height });
+      });
       if (end === 'SIGTERM') expect(await application.stop()).toBe(0);
       else {
         if (end === 'browser') process.kill(processes.browser, 'SIGKILL');
         else await application.kill();
         expect(await application.ended).not.toBe(0);
       }
-      await until(processes.areGone);
+      await expect.poll(processes.areGone).toBe(true);
     }
     await using application = await startApplication({ userData });
     const { appearance } = await application.page.evaluate(() => tevu.getAppAppearancePreference());
@@ -71,7 +74,7 @@ test('of ten launches at once, one shows a window and the others hand over to it
   );
   const statuses: (number | null)[] = [];
   for (const { ended } of launches) ended.then((status) => statuses.push(status));
-  await until(async () => statuses.length === 9);
+  await eventually(() => expect(statuses).toHaveLength(9));
   const [running] = launches.filter((launch) => launch.isRunning);
   await using application = running!;
   await application.attach();

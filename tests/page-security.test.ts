@@ -105,8 +105,7 @@ test('only web and mail addresses that a person clicks reach the system', async 
     await page.locator('#out').click();
     await page.evaluate(`document.getElementById('out').remove()`);
   }
-  await application.waitFor(() => opened().includes('https://foreign.example/clicked'));
-  expect(opened()).toEqual(['mailto:somebody@example.com', 'https://foreign.example/clicked']);
+  await expect.poll(opened).toEqual(['https://foreign.example/clicked', 'mailto:somebody@example.com']);
   expect(application.pages.map((each) => each.url())).toEqual([before]);
   await expect(page.evaluate(() => tevu.openUrl('file:///etc/passwd'))).rejects.toThrow('Invalid address.');
 });

@@ -10,6 +10,7 @@ export const recordingOpener = async () => {
   chmodSync(join(folder, 'xdg-open'), 0o755);
   return {
     environment: { PATH: `${folder}${delimiter}${process.env.PATH}` },
-    opened: () => (existsSync(list) ? readFileSync(list, 'utf8').trim().split('\n') : []),
+    /** Sorted: each address has an opener of its own, and a later one may be quicker. */
+    opened: () => (existsSync(list) ? readFileSync(list, 'utf8').split('\n').slice(0, -1).sort() : []),
   };
 };

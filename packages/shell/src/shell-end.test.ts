@@ -28,19 +28,21 @@ const options = (): ShellOptions => ({
   onLeave: () => {},
 });
 
-/** Every process of the browser that runs on the profile, the first one first. */
+/** Empty for a process that has ended. */
+const readProcessFile = (id: number, name: string): string => {
+  try {
+    return readFileSync(`/proc/${id}/${name}`, 'utf8');
+  } catch {
+    return '';
+  }
+};
+const isOwnChild = (id: number): boolean => readProcessFile(id, 'status').includes(`\nPPid:\t${process.pid}\n`);
+/** Every process of the browser that runs on the profile. */
 const browserProcesses = (): number[] =>
   readdirSync('/proc')
     .filter((name) => /^\d+$/.test(name))
-    .filter((id) => {
-      try {
-        return readFileSync(`/proc/${id}/cmdline`, 'utf8').includes(`--user-data-dir=${profile}`);
-      } catch {
-        return false;
-      }
-    })
     .map(Number)
-    .sort((a, b) => a - b);
+    .filter((id) => readProcessFile(id, 'cmdline').includes(`--user-data-dir=${profile}`));
 
 /** An application that shows a window and ends in order when it is told to. */
 const OWNER = `
@@ -67,7 +69,8 @@ test.runIf(process.platform === 'linux')('a killed browser rejects at once what 
   const window = await shell.windows.open({ bounds: { width: 400, height: 300 } });
   const waiting = window.run(() => new Promise(() => {}), null);
   const closed = new Promise<void>(window.onClosed);
-  process.kill(browserProcesses()[0]!, 'SIGKILL');
+  // Not the lowest id: ids begin anew when they run out.
+  process.kill(browserProcesses().find(isOwnChild)!, 'SIGKILL');
   await expect(waiting).rejects.toThrow('without an answer');
   await closed;
   expect(await shell.ended).toMatchObject({ isExpected: false, signal: 'SIGKILL' });
