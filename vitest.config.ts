@@ -5,6 +5,8 @@ import { joinedIcons } from './scripts/joined-icons.ts';
 
 const patientWaits = './tests/support/patient-waits.ts';
 const pageTests = '{packages,src}/**/*.page.test.{ts,tsx}';
+/** In milliseconds, far above what a busy computer needs: they only end a test that would hang. */
+const patience = { testTimeout: 240_000, hookTimeout: 120_000, expect: { poll: { timeout: 60_000 } } };
 
 export default defineConfig({
   test: {
@@ -15,9 +17,7 @@ export default defineConfig({
           setupFiles: patientWaits,
           include: ['{packages,src,scripts,tests}/**/*.test.ts'],
           exclude: [pageTests, '**/node_modules/**'],
-          testTimeout: 120_000,
-          hookTimeout: 120_000,
-          expect: { poll: { timeout: 60_000 } },
+          ...patience,
         },
       },
       {
@@ -30,7 +30,7 @@ export default defineConfig({
           include: [pageTests],
           // Each project takes every core: side by side they starve each other.
           sequence: { groupOrder: 1 },
-          testTimeout: 120_000,
+          ...patience,
           browser: {
             enabled: true,
             headless: true,

@@ -120,7 +120,7 @@ it('takes answers by choice and in own words, waits longer when asked to, and fo
   const { requestId } = (await heardEvents(application, 'prompt')).at(-1)!;
   await askAgents(application, 'respondToPrompt', { requestId, answers: { question: ['Red'] } });
   await card.waitFor({ state: 'detached' });
-  expect(await answers()).toEqual(['Green (recommended)', 'Blue, like the sea', 'Red']);
+  await expect.poll(answers).toEqual(['Green (recommended)', 'Blue, like the sea', 'Red']);
 
   await otto.send('paint');
   await chat.getByRole('combobox', { name: 'Coats' }).selectOption('Two');

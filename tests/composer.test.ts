@@ -77,7 +77,7 @@ test('every message arrives once with its file, however the application is kille
   );
   expect(await Promise.all(contents)).toEqual(texts.map((text) => [text]));
   await eventually(async () => expect(await keptChats(application.page)).toEqual([]));
-}, 240_000);
+});
 
 test('two windows edit one waiting message: the second is refused, and a save that comes again changes nothing', async () => {
   const folder = await temporaryFolder();
@@ -133,4 +133,4 @@ test('two windows edit one waiting message: the second is refused, and a save th
   expect(await save('later today')).toEqual(before);
   await expect(save('something else')).rejects.toThrow();
   expect(await askAgents(application, 'listQueue', agentId)).toEqual(before);
-}, 120_000);
+});

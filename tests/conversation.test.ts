@@ -106,4 +106,4 @@ test('a conversation with everything in it goes on in a second window and after 
   const { page } = application;
   await page.setViewportSize({ width: 1200, height: 2000 });
   await eventually(async () => expect(await said(page)).toEqual(chat));
-}, 120_000);
+});

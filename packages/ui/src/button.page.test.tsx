@@ -86,7 +86,7 @@ test('copying says so, and a refusal reaches the caller', async () => {
   write.mockRejectedValue(new Error('refused'));
   vi.spyOn(document, 'execCommand').mockReturnValue(false);
   await userEvent.click(page.getByRole('button'));
-  await expect.poll(() => refuse.mock.calls.length, { timeout: 10_000 }).toBe(1);
+  await expect.poll(() => refuse.mock.calls.length).toBe(1);
 });
 
 test('an icon button can open a menu, named by itself and lit while it is open', async () => {

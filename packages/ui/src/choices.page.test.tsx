@@ -98,8 +98,7 @@ test('a switch turns by its words, by key and by dragging, and stays where a sho
   expect(isOn()).toBe(false);
   const track = document.querySelector('.tevu-switch-control') ?? document.body;
   const thumb = document.querySelector<HTMLElement>('.tevu-switch-thumb');
-  const restsAt = (place: string) =>
-    expect.poll(() => thumb?.style.getPropertyValue('--tevu-switch-position'), { timeout: 10_000 }).toBe(place);
+  const restsAt = (place: string) => expect.poll(() => thumb?.style.getPropertyValue('--tevu-switch-position')).toBe(place);
   await drag(track, 16);
   await restsAt('1');
   expect(isOn()).toBe(true);
@@ -128,7 +127,7 @@ test('seeking reports while it lasts and ends once; playback reports nothing', a
   expect(change).not.toHaveBeenCalled();
   const picture = document.querySelector('.tevu-seek-slider-picture') ?? document.body;
   await drag(picture, 100);
-  await expect.poll(() => end.mock.calls.length, { timeout: 10_000 }).toBe(1);
+  await expect.poll(() => end.mock.calls.length).toBe(1);
   expect(change).toHaveBeenCalled();
   const thumb = page.getByRole('slider', { name: 'Position' });
   (thumb.element() as HTMLElement).focus();

@@ -6,7 +6,10 @@ import { createListVirtualizer, type ListVirtualizer } from './list-virtualizer.
 let dispose = () => {};
 afterEach(() => dispose());
 
-const settled = () => new Promise((resolve) => setTimeout(resolve, 100));
+/** Counted in frames, in which rows are measured: a busy computer may draw none for a long time. */
+const settled = async () => {
+  for (let frame = 0; frame < 8; frame += 1) await new Promise(requestAnimationFrame);
+};
 
 const showList = async (first: readonly number[], staticLimit = 0) => {
   const [keys, setKeys] = createSignal(first);

@@ -11,7 +11,6 @@ import { createScrollFades } from './scroll-fades.ts';
 import { UserAvatar, userInitials } from './user-avatar.tsx';
 
 const scheme = 'data-tevu-color-scheme';
-const patience = { timeout: 10_000 };
 
 let dispose = () => {};
 afterEach(() => {
@@ -75,7 +74,7 @@ test('a photo that does not load gives way to initials, and a new one gets its c
   const avatar = page.getByRole('img', { name: 'Mara Lind' });
   await expect.element(avatar).toHaveTextContent('ML');
   setAvatarUrl('data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="1" height="1"/>');
-  await expect.poll(() => avatar.element().querySelector('img')?.naturalWidth, patience).toBe(1);
+  await expect.poll(() => avatar.element().querySelector('img')?.naturalWidth).toBe(1);
 });
 
 test('after a press, focus that code moves shows no ring until a plain key', async () => {
@@ -116,10 +115,10 @@ test('a list fades at the edges behind which there is more', async () => {
   const faded = () => ['top', 'bottom'].filter((edge) => list.classList.contains(`tevu-scroll-fade-${edge}`));
   expect(faded()).toEqual([]);
   setHeight(300);
-  await expect.poll(faded, patience).toEqual(['bottom']);
+  await expect.poll(faded).toEqual(['bottom']);
   list.scrollTop = 50;
-  await expect.poll(faded, patience).toEqual(['top', 'bottom']);
+  await expect.poll(faded).toEqual(['top', 'bottom']);
   list.scrollTop = 200;
-  await expect.poll(faded, patience).toEqual(['top']);
+  await expect.poll(faded).toEqual(['top']);
   fades.stop();
 });

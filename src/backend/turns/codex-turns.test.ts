@@ -95,7 +95,8 @@ test('an application that is killed at any moment shows everything that it promi
   const chats = AGENTS.map((agentId) => conversations.runtime.ensureSnapshot(agentId).messages);
   const said = new Map(chats.flat().map((message) => [message.id, message]));
   const numbers = [...said.values()].filter(({ author }) => author === 'user').map(({ text }) => Number(text));
-  expect(numbers.sort((one, other) => one - other)).toEqual([...sent].sort((one, other) => one - other));
+  // The last kill can come between the taking of a message and its promise.
+  expect([[...sent], [...sent, sent.size]]).toContainEqual(numbers.sort((one, other) => one - other));
   for (const [id, length] of shown) expect(said.get(id)?.text.length ?? -1).toBeGreaterThanOrEqual(length);
   expect([...(await readings(codex)).entries()].filter(([, count]) => count > 1)).toEqual([]);
 });
