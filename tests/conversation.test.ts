@@ -79,6 +79,8 @@ test('a conversation with everything in it goes on in a second window and after 
     await say('rd');
 
     await chats(page).getByRole('button', { name: /^Otto/ }).press('Shift+F10');
+    // The menu takes the focus a moment after it shows, also from one of its items.
+    await page.getByRole('menu').and(page.locator(':focus')).waitFor();
     await page.getByRole('menuitem', { name: 'Open in a window' }).press('Enter');
     const other = await application.waitFor(() => application.pages[1]);
     await eventually(async () =>
