@@ -2,11 +2,11 @@ import { randomUUID } from 'node:crypto';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { agentFolders } from '../src/backend/agents/agent-folders.ts';
-import type { AgentStore } from '../src/backend/agents/agent-store.ts';
-import { createAgents } from '../src/backend/agents/agents.ts';
+import { agentFolders } from '../src/backend/agent/roster/agent-folders.ts';
+import type { AgentStore } from '../src/backend/agent/roster/agent-store.ts';
+import { createAgents } from '../src/backend/agent/roster/agents.ts';
+import { runCauseEffect } from '../src/backend/core/effect-boundary.ts';
 import { TevuDatabase } from '../src/backend/database/tevu-database.ts';
-import { runCauseEffect } from '../src/backend/effect-boundary.ts';
 import type { Scenario } from './scenario.ts';
 
 const AGENTS = 100;

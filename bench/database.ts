@@ -5,8 +5,8 @@ import { join } from 'node:path';
 import type { Connection } from '../src/backend/database/connection.ts';
 import { DatabaseCore } from '../src/backend/database/database-core.ts';
 import { databasePath, openConnection } from '../src/backend/database/open-database.ts';
-import { migrateTevuDatabase } from '../src/backend/tevu-database-schema/migrate.ts';
-import { MIGRATIONS } from '../src/backend/tevu-database-schema/registry.ts';
+import { migrateTevuDatabase } from '../src/backend/database/schema/migrate.ts';
+import { MIGRATIONS } from '../src/backend/database/schema/registry.ts';
 import type { Scenario } from './scenario.ts';
 
 const inFolder = async (measure: (folder: string) => number): Promise<number> => {

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { redactOutputText, redactText, registerSecretValue, registerSecretValues } from '../src/backend/logger.ts';
+import { redactOutputText, redactText, registerSecretValue, registerSecretValues } from '../src/backend/core/logger.ts';
 import type { Scenario } from './scenario.ts';
 
 const REGISTERED = 15_000;

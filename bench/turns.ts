@@ -3,11 +3,11 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as after } from 'node:timers/promises';
 import { Effect } from 'effect';
+import { ScriptedProgram } from '../src/backend/agent/turns/testing/scripted-program.ts';
+import { providersOf, scriptedTurns } from '../src/backend/agent/turns/testing/scripted-turns.ts';
+import type { Turns } from '../src/backend/agent/turns/turns.ts';
 import { TevuDatabase } from '../src/backend/database/tevu-database.ts';
 import { createMailboxStore } from '../src/backend/mailbox/mailbox-store.ts';
-import { ScriptedProgram } from '../src/backend/turns/scripted-program.ts';
-import { providersOf, scriptedTurns } from '../src/backend/turns/scripted-turns.ts';
-import type { Turns } from '../src/backend/turns/turns.ts';
 import type { Scenario } from './scenario.ts';
 
 const AGENTS = 20;

@@ -1,6 +1,6 @@
 import type { BridgeObject } from '@tevu/contracts/bridge-object';
 import { expect, it } from 'vitest';
-import { temporaryFolder } from '../src/backend/temporary-folder.ts';
+import { temporaryFolder } from '../src/backend/core/testing/temporary-folder.ts';
 import { startApplication } from './support/application.ts';
 import { eventually } from './support/eventually.ts';
 import { installScriptedCodex } from './support/scripted-codex-installation.ts';

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { temporaryFolder } from '../src/backend/temporary-folder.ts';
+import { temporaryFolder } from '../src/backend/core/testing/temporary-folder.ts';
 import { AgentUnderTest, askAgents, heardEvents, listen } from './support/agent-under-test.ts';
 import { startApplication } from './support/application.ts';
 import { eventually } from './support/eventually.ts';

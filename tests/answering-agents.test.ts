@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { BridgeObject } from '@tevu/contracts/bridge-object';
 import type { Page } from 'playwright';
 import { expect, it } from 'vitest';
-import { temporaryFolder } from '../src/backend/temporary-folder.ts';
+import { temporaryFolder } from '../src/backend/core/testing/temporary-folder.ts';
 import { AgentUnderTest, askAgents, heardEvents, listen } from './support/agent-under-test.ts';
 import { type ApplicationUnderTest, startApplication } from './support/application.ts';
 import { eventually } from './support/eventually.ts';

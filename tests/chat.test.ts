@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import type { ConversationMessage } from '@tevu/contracts/conversation-message';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { temporaryFolder } from '../src/backend/temporary-folder.ts';
+import { temporaryFolder } from '../src/backend/core/testing/temporary-folder.ts';
 import { AgentUnderTest, askAgents } from './support/agent-under-test.ts';
 import { startApplication } from './support/application.ts';
 import { eventually } from './support/eventually.ts';

@@ -3,7 +3,7 @@ import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { temporaryFolder } from '../src/backend/temporary-folder.ts';
+import { temporaryFolder } from '../src/backend/core/testing/temporary-folder.ts';
 import { AgentUnderTest } from './support/agent-under-test.ts';
 import { startApplication } from './support/application.ts';
 import { eventually } from './support/eventually.ts';

@@ -1,7 +1,7 @@
 import type { BridgeObject } from '@tevu/contracts/bridge-object';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { temporaryFolder } from '../src/backend/temporary-folder.ts';
+import { temporaryFolder } from '../src/backend/core/testing/temporary-folder.ts';
 import { AgentUnderTest } from './support/agent-under-test.ts';
 import { type ApplicationUnderTest, startApplication } from './support/application.ts';
 import { eventually } from './support/eventually.ts';

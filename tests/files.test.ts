@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import type { BridgeObject } from '@tevu/contracts/bridge-object';
 import { chatVisualPageUrl } from '@tevu/contracts/chat-visuals';
 import { expect, onTestFinished, test } from 'vitest';
-import { temporaryFolder } from '../src/backend/temporary-folder.ts';
+import { temporaryFolder } from '../src/backend/core/testing/temporary-folder.ts';
 import { AgentUnderTest, askAgents, heardEvents, listen } from './support/agent-under-test.ts';
 import { startApplication } from './support/application.ts';
 import { eventually } from './support/eventually.ts';

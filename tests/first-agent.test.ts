@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { temporaryFolder } from '../src/backend/temporary-folder.ts';
+import { temporaryFolder } from '../src/backend/core/testing/temporary-folder.ts';
 import { askAgents } from './support/agent-under-test.ts';
 import { startApplication } from './support/application.ts';
 import { installScriptedCodex, type ScriptedCodexInstallation } from './support/scripted-codex-installation.ts';

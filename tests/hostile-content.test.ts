@@ -5,7 +5,7 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import type { FrameLocator, Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
-import { temporaryFolder } from '../src/backend/temporary-folder.ts';
+import { temporaryFolder } from '../src/backend/core/testing/temporary-folder.ts';
 import { AgentUnderTest, askAgents } from './support/agent-under-test.ts';
 import { startApplication } from './support/application.ts';
 import { eventually } from './support/eventually.ts';

@@ -2,8 +2,8 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { BridgeObject } from '@tevu/contracts/bridge-object';
 import { expect, test } from 'vitest';
-import { readProcessTable, withDescendants } from '../src/backend/processes/process-table.ts';
-import { temporaryFolder } from '../src/backend/temporary-folder.ts';
+import { readProcessTable, withDescendants } from '../src/backend/core/processes/process-table.ts';
+import { temporaryFolder } from '../src/backend/core/testing/temporary-folder.ts';
 import { ApplicationUnderTest, startApplication } from './support/application.ts';
 import { eventually } from './support/eventually.ts';
 

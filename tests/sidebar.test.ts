@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, it } from 'vitest';
-import { temporaryFolder } from '../src/backend/temporary-folder.ts';
+import { temporaryFolder } from '../src/backend/core/testing/temporary-folder.ts';
 import { askAgents } from './support/agent-under-test.ts';
 import { type ApplicationUnderTest, startApplication } from './support/application.ts';
 import { eventually } from './support/eventually.ts';

@@ -1,6 +1,6 @@
 import type { Page } from '@tevu/shell/page';
 import type { Shell } from '@tevu/shell/shell';
-import type { SafeStorageCipher } from '../backend/sealed-secrets.ts';
+import type { SafeStorageCipher } from '../backend/core/sealed-secrets.ts';
 import type { Services } from './areas.ts';
 import type { BuildInfo } from './build-info.ts';
 import type { ApplicationFolders } from './folders.ts';

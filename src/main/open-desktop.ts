@@ -3,7 +3,7 @@ import { schemeOrigin } from '@tevu/contracts/custom-schemes';
 import type { PageWindow } from '@tevu/shell/page-window';
 import type { Shell } from '@tevu/shell/shell';
 import { openPath } from '@tevu/shell/system-opener';
-import { createTevuLogger } from '../backend/logger.ts';
+import { createTevuLogger } from '../backend/core/logger.ts';
 import type { Application, Desktop } from './application.ts';
 import { applicationPages } from './pages/application-pages.ts';
 import { contentPolicy } from './pages/content-policy.ts';

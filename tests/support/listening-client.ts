@@ -1,6 +1,6 @@
 import { Effect } from 'effect';
-import { ClientEmitter } from '../../src/backend/provider-clients/client-emitter.ts';
-import type { AgentProviderClient } from '../../src/backend/provider-clients/contract.ts';
+import { ClientEmitter } from '../../src/backend/providers/clients/client-emitter.ts';
+import type { AgentProviderClient } from '../../src/backend/providers/clients/contract.ts';
 
 /** A program of which only the answers that it got matter. */
 export class ListeningClient extends ClientEmitter implements AgentProviderClient {

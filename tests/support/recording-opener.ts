@@ -1,6 +1,6 @@
 import { chmodSync, existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
-import { temporaryFolder } from '../../src/backend/temporary-folder.ts';
+import { temporaryFolder } from '../../src/backend/core/testing/temporary-folder.ts';
 
 /** Stands in for the system's opener, and keeps what it was asked to open. */
 export const recordingOpener = async () => {

@@ -8,9 +8,9 @@ import {
 } from '@tevu/contracts/ipc-attachments';
 import { sourceText } from '@tevu/i18n/source-text';
 import type { Effect } from 'effect';
-import { isMissingFileError } from '../atomic-files.ts';
-import { causeHelpers } from '../effect-boundary.ts';
-import type { ThreadFiles } from '../turn-steps/touched-paths.ts';
+import type { ThreadFiles } from '../agent/turn-steps/touched-paths.ts';
+import { isMissingFileError } from '../core/atomic-files.ts';
+import { causeHelpers } from '../core/effect-boundary.ts';
 import { AttachmentFailure } from './attachment-files.ts';
 import { isWithin, namesOtherComputer, realPlace } from './paths.ts';
 import { resolveWorkspaceFile, sharedPathFromInput, type WorkspaceFile, type WorkspaceLookup } from './workspace-paths.ts';

@@ -5,8 +5,8 @@ import { type AttachmentSummary, attachmentMimeTypeForName } from '@tevu/contrac
 import { latestTurnAnswer } from '@tevu/contracts/turn-answer';
 import { Effect, Result } from 'effect';
 import type { ConversationEvent, ConversationRuntime } from '../conversations/conversation-runtime.ts';
+import { causeHelpers } from '../core/effect-boundary.ts';
 import type { Synchronous } from '../database/connection.ts';
-import { causeHelpers } from '../effect-boundary.ts';
 import type { MailboxStore } from '../mailbox/mailbox-store.ts';
 import { attachmentSummaryOf } from '../mailbox/views.ts';
 import type { AgentFiles, OpenedFile } from './agent-files.ts';

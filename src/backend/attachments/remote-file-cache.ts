@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto';
 import { chmod, mkdir, readdir, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isMissingFileError } from '../atomic-files.ts';
-import { createTevuLogger } from '../logger.ts';
+import { isMissingFileError } from '../core/atomic-files.ts';
+import { createTevuLogger } from '../core/logger.ts';
 import type { RemoteFile } from '../neighbours/joined-server-files.ts';
 import { sanitizeName } from './file-names.ts';
 

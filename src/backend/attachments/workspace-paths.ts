@@ -5,8 +5,8 @@ import { homedir } from 'node:os';
 import { isAbsolute, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { sourceText } from '@tevu/i18n/source-text';
-import { isMissingFileError } from '../atomic-files.ts';
-import { withoutHome } from '../logger.ts';
+import { isMissingFileError } from '../core/atomic-files.ts';
+import { withoutHome } from '../core/logger.ts';
 import { isWithin, namesOtherComputer } from './paths.ts';
 
 /** A path that names nothing within reach. Members of a team must not see where things lie on the host. */

@@ -1,6 +1,6 @@
 import type { ConversationMessage } from '@tevu/contracts/conversation-message';
 import { expect, test } from 'vitest';
-import { addThread, message, temporaryConversations } from './temporary-conversations.ts';
+import { addThread, message, temporaryConversations } from './testing/temporary-conversations.ts';
 
 /** A stored chat, without anything in memory. */
 const chatOf = async (messages: readonly ConversationMessage[], activeTurnId: string | null = null) => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { addThread, message, temporaryConversations } from './temporary-conversations.ts';
+import { addThread, message, temporaryConversations } from './testing/temporary-conversations.ts';
 
 const texts = (messages: readonly { text: string }[] = []): string[] => messages.map(({ text }) => text);
 

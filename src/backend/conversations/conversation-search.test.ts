@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { runCauseEffect } from '../effect-boundary.ts';
-import { addThread, message, temporaryConversations } from './temporary-conversations.ts';
+import { runCauseEffect } from '../core/effect-boundary.ts';
+import { addThread, message, temporaryConversations } from './testing/temporary-conversations.ts';
 
 const file = (id: string, name: string) => ({
   id,

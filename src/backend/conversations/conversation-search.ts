@@ -2,10 +2,10 @@ import { Worker } from 'node:worker_threads';
 import type { FileSearchPage, MessageSearchPage } from '@tevu/contracts/conversation-snapshot';
 import { sourceText } from '@tevu/i18n/source-text';
 import type { Effect } from 'effect';
+import { causeHelpers } from '../core/effect-boundary.ts';
+import { StoredStateFailure } from '../core/stored-state-failure.ts';
 import type { DatabaseCore } from '../database/database-core.ts';
 import { databasePath } from '../database/open-database.ts';
-import { causeHelpers } from '../effect-boundary.ts';
-import { StoredStateFailure } from '../stored-state-failure.ts';
 import type { MessageSearchRequest, SearchRequest } from './search-queries.ts';
 
 const { io } = causeHelpers(StoredStateFailure);

@@ -1,6 +1,6 @@
 import { FEED_TAIL_MARK } from '@tevu/contracts/conversation-item-types';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { message, type TemporaryConversations, temporaryConversations } from './temporary-conversations.ts';
+import { message, type TemporaryConversations, temporaryConversations } from './testing/temporary-conversations.ts';
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });

@@ -3,11 +3,11 @@ import type { ConversationMessage } from '@tevu/contracts/conversation-message';
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { refreshThreadOrder } from '../database/message-order.ts';
-import { temporaryDatabase } from '../database/temporary-database.ts';
+import { temporaryDatabase } from '../database/testing/temporary-database.ts';
 import { ConversationWriter } from './conversation-writer.ts';
 import { otherTurnSortsAfter, sortConversationMessages } from './display-order.ts';
 import { NEWEST_FIRST } from './page-cursors.ts';
-import { addThread, message } from './temporary-conversations.ts';
+import { addThread, message } from './testing/temporary-conversations.ts';
 
 const said = (id: string, minute: number, turnId?: string, more: Partial<ConversationMessage> = {}): ConversationMessage =>
   message(id, { createdAt: new Date(Date.UTC(2026, 0, 1, 0, minute)).toISOString(), ...(turnId && { turnId }), ...more });

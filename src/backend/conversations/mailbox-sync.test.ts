@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { message, temporaryConversations } from './temporary-conversations.ts';
+import { message, temporaryConversations } from './testing/temporary-conversations.ts';
 
 test('a message between agents stands in both chats, and both show what becomes of it', async () => {
   const { sync, mailbox, runtime, tell, emitted } = await temporaryConversations();

@@ -1,4 +1,4 @@
-import type { AgentProviderClient } from '../provider-clients/contract.ts';
+import type { AgentProviderClient } from '../providers/clients/contract.ts';
 
 interface ProviderThread {
   readonly agentId: string;

@@ -1,8 +1,8 @@
 import { type ConversationMessage, conversationMessage } from '@tevu/contracts/conversation-message';
 import { REFUSED } from '@tevu/contracts/decoder-kit';
+import { createTevuLogger } from '../core/logger.ts';
 import type { Connection, DatabaseRow } from '../database/connection.ts';
 import { optionalStringColumn, requiredStringColumn } from '../database/rows.ts';
-import { createTevuLogger } from '../logger.ts';
 
 const logger = createTevuLogger('conversations');
 

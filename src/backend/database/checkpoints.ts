@@ -1,5 +1,5 @@
 import { Worker } from 'node:worker_threads';
-import { createTevuLogger } from '../logger.ts';
+import { createTevuLogger } from '../core/logger.ts';
 import { databasePath } from './open-database.ts';
 
 const logger = createTevuLogger('database');

@@ -1,6 +1,6 @@
 import { Effect } from 'effect';
 import { expect, test } from 'vitest';
-import { temporaryDatabase } from './temporary-database.ts';
+import { temporaryDatabase } from './testing/temporary-database.ts';
 import type { TevuDatabase } from './tevu-database.ts';
 
 const pin = (database: TevuDatabase, id: string): void => {

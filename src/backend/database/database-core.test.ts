@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { DatabaseCore, OrchestrationEventInput } from './database-core.ts';
 import { deleteAggregateHistory, deleteReceiptsOf } from './event-history.ts';
-import { temporaryDatabase } from './temporary-database.ts';
+import { temporaryDatabase } from './testing/temporary-database.ts';
 
 const changed = (aggregateId: string): OrchestrationEventInput => ({
   aggregateType: 'note',

@@ -5,14 +5,14 @@ import { createInterface } from 'node:readline';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { DatabaseCore } from './database-core.ts';
-import { temporaryDatabase } from './temporary-database.ts';
+import { temporaryDatabase } from './testing/temporary-database.ts';
 
 /** More of them, by hand, for a longer search. */
 const KILLS = Number(process.env.TEVU_KILLS ?? 5);
 
 /** The highest number that the writer reported before it was killed at some moment. */
 const lastReported = async (userDataPath: string, first: number): Promise<number> => {
-  const script = join(import.meta.dirname, 'killed-writer.ts');
+  const script = join(import.meta.dirname, 'testing/killed-writer.ts');
   const writer = spawn(process.execPath, [script, userDataPath, `${first}`], { stdio: ['ignore', 'pipe', 'inherit'] });
   const ended = once(writer, 'exit');
   let last = first - 1;

@@ -2,9 +2,9 @@ import { closeSync, existsSync, mkdirSync, openSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { sourceText } from '@tevu/i18n/source-text';
-import { createTevuLogger } from '../logger.ts';
-import { migrateTevuDatabase, type UpgradeProgress } from '../tevu-database-schema/migrate.ts';
+import { createTevuLogger } from '../core/logger.ts';
 import { Connection } from './connection.ts';
+import { migrateTevuDatabase, type UpgradeProgress } from './schema/migrate.ts';
 import { copyBeforeUpgrade } from './upgrade-copy.ts';
 
 const logger = createTevuLogger('database');

@@ -1,12 +1,12 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { runCauseEffect } from '../effect-boundary.ts';
-import { temporaryFolder } from '../temporary-folder.ts';
-import { migrateTevuDatabase, type UpgradeProgress } from '../tevu-database-schema/migrate.ts';
-import { LATEST_SCHEMA_VERSION, MIGRATIONS } from '../tevu-database-schema/registry.ts';
+import { runCauseEffect } from '../core/effect-boundary.ts';
+import { temporaryFolder } from '../core/testing/temporary-folder.ts';
 import { databasePath, openConnection } from './open-database.ts';
-import { temporaryDatabase } from './temporary-database.ts';
+import { migrateTevuDatabase, type UpgradeProgress } from './schema/migrate.ts';
+import { LATEST_SCHEMA_VERSION, MIGRATIONS } from './schema/registry.ts';
+import { temporaryDatabase } from './testing/temporary-database.ts';
 import { TevuDatabase } from './tevu-database.ts';
 
 test('a large database is upgraded while the main loop goes on', async () => {

@@ -2,13 +2,13 @@ import { copyFile, mkdir, rename } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { Worker } from 'node:worker_threads';
 import type { Effect } from 'effect';
-import { causeHelpers } from '../effect-boundary.ts';
-import { createTevuLogger } from '../logger.ts';
-import { StoredStateFailure } from '../stored-state-failure.ts';
-import type { UpgradeProgress } from '../tevu-database-schema/migrate.ts';
+import { causeHelpers } from '../core/effect-boundary.ts';
+import { createTevuLogger } from '../core/logger.ts';
+import { StoredStateFailure } from '../core/stored-state-failure.ts';
 import { startCheckpoints } from './checkpoints.ts';
 import type { Connection } from './connection.ts';
 import { DatabaseCore } from './database-core.ts';
+import type { UpgradeProgress } from './schema/migrate.ts';
 import { takesLongToOpen, upgradeInWorker } from './upgrade-in-worker.ts';
 
 const logger = createTevuLogger('database');

@@ -1,9 +1,9 @@
 import { existsSync, statSync } from 'node:fs';
 import { DatabaseSync } from 'node:sqlite';
 import { Worker } from 'node:worker_threads';
-import type { UpgradeProgress } from '../tevu-database-schema/migrate.ts';
-import { LATEST_SCHEMA_VERSION } from '../tevu-database-schema/registry.ts';
 import { type DatabaseOptions, databasePath } from './open-database.ts';
+import type { UpgradeProgress } from './schema/migrate.ts';
+import { LATEST_SCHEMA_VERSION } from './schema/registry.ts';
 
 /** Upgrading or checking a smaller file takes less time than a person notices. */
 const LARGE_DATABASE_BYTES = 32 * 1024 * 1024;

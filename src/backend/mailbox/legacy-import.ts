@@ -2,12 +2,12 @@ import { readFile } from 'node:fs/promises';
 import type { Rule } from '@tevu/contracts/decoder-kit';
 import { isDynamicRecord, isString } from '@tevu/contracts/runtime-values';
 import { Effect } from 'effect';
-import { isMissingFileError } from '../atomic-files.ts';
+import { isMissingFileError } from '../core/atomic-files.ts';
+import { causeHelpers } from '../core/effect-boundary.ts';
+import { createTevuLogger } from '../core/logger.ts';
+import { StoredStateFailure } from '../core/stored-state-failure.ts';
+import { toCurrentMailboxMessage, withAgentNames } from '../database/schema/mailbox-names.ts';
 import type { TevuDatabase } from '../database/tevu-database.ts';
-import { causeHelpers } from '../effect-boundary.ts';
-import { createTevuLogger } from '../logger.ts';
-import { StoredStateFailure } from '../stored-state-failure.ts';
-import { toCurrentMailboxMessage, withAgentNames } from '../tevu-database-schema/mailbox-names.ts';
 import type { MailboxState } from './mailbox-state.ts';
 import {
   type StoredDelivery,

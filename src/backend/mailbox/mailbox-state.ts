@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import type { Rule } from '@tevu/contracts/decoder-kit';
+import { createTevuLogger } from '../core/logger.ts';
 import type { Connection, DatabaseRow } from '../database/connection.ts';
 import type { DatabaseCore } from '../database/database-core.ts';
 import { deleteReceiptsOf } from '../database/event-history.ts';
 import { requiredNumberColumn, requiredStringColumn } from '../database/rows.ts';
-import { createTevuLogger } from '../logger.ts';
 import { MailboxRows } from './mailbox-rows.ts';
 import { OpenMail } from './open-mail.ts';
 import { type Mail, type StoredDelivery, type StoredMessage, storedDelivery, storedMessage } from './records.ts';

@@ -5,15 +5,15 @@ import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { isAgentQueueSnapshot } from '@tevu/contracts/queue';
 import { describe, expect, test } from 'vitest';
-import { temporaryDatabase } from '../database/temporary-database.ts';
+import { runCauseEffect } from '../core/effect-boundary.ts';
+import { temporaryDatabase } from '../database/testing/temporary-database.ts';
 import { TevuDatabase } from '../database/tevu-database.ts';
-import { runCauseEffect } from '../effect-boundary.ts';
 import { createMailboxStore } from './mailbox-store.ts';
-import { filesBeside, temporaryMailbox } from './temporary-mailbox.ts';
+import { filesBeside, temporaryMailbox } from './testing/temporary-mailbox.ts';
 
 /** Lets the sender work for a moment and kills it; answers what it promised. */
 const promisesOfKilledSender = async (userDataPath: string, first: number, lines: number): Promise<string[]> => {
-  const script = join(import.meta.dirname, 'killed-sender.ts');
+  const script = join(import.meta.dirname, 'testing/killed-sender.ts');
   const sender = spawn(process.execPath, [script, userDataPath, `${first}`], { stdio: ['ignore', 'pipe', 'inherit'] });
   const ended = once(sender, 'exit');
   const promises: string[] = [];

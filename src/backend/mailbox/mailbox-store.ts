@@ -1,8 +1,8 @@
 import { join } from 'node:path';
 import { Effect } from 'effect';
+import { causeHelpers } from '../core/effect-boundary.ts';
+import { StoredStateFailure } from '../core/stored-state-failure.ts';
 import type { TevuDatabase } from '../database/tevu-database.ts';
-import { causeHelpers } from '../effect-boundary.ts';
-import { StoredStateFailure } from '../stored-state-failure.ts';
 import { type AttendedTurns, TurnAttendance } from './attended-turns.ts';
 import { type ChatRows, chatRows } from './chat-rows.ts';
 import { DelegationBudget } from './delegation/budget-requests.ts';

@@ -1,8 +1,8 @@
 import type { ClaudeProxyAdmission } from '@tevu/contracts/claude-proxy';
 import type { Effect } from 'effect';
+import { causeHelpers } from '../core/effect-boundary.ts';
+import { StoredStateFailure } from '../core/stored-state-failure.ts';
 import { requiredStringColumn } from '../database/rows.ts';
-import { causeHelpers } from '../effect-boundary.ts';
-import { StoredStateFailure } from '../stored-state-failure.ts';
 import type { MailboxState } from './mailbox-state.ts';
 import type { Mail } from './records.ts';
 

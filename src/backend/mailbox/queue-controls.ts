@@ -1,9 +1,9 @@
 import type { SteerFallback } from '@tevu/contracts/queue';
 import { sourceText } from '@tevu/i18n/source-text';
 import { Effect, Result } from 'effect';
-import { causeHelpers } from '../effect-boundary.ts';
-import { AppServerError } from '../provider-clients/contract.ts';
-import { StoredStateFailure } from '../stored-state-failure.ts';
+import { causeHelpers } from '../core/effect-boundary.ts';
+import { StoredStateFailure } from '../core/stored-state-failure.ts';
+import { AppServerError } from '../providers/clients/contract.ts';
 import type { MailboxStore } from './mailbox-store.ts';
 import type { DeliveryContext } from './views.ts';
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { runCauseEffect } from '../effect-boundary.ts';
+import { runCauseEffect } from '../core/effect-boundary.ts';
 import { EDIT_HOLD_MS } from './records.ts';
-import { temporaryMailbox } from './temporary-mailbox.ts';
+import { temporaryMailbox } from './testing/temporary-mailbox.ts';
 
 describe('queue edits', () => {
   beforeEach(() => vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] }));

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { errorMessage } from '@tevu/contracts/user-errors';
 import { Effect, Result } from 'effect';
+import { createTevuLogger } from '../core/logger.ts';
 import type { Connection } from '../database/connection.ts';
 import { requiredStringColumn } from '../database/rows.ts';
-import { createTevuLogger } from '../logger.ts';
 import type { MailboxFiles } from './mailbox-files.ts';
 import type { MailboxRows } from './mailbox-rows.ts';
 import type { MailboxState } from './mailbox-state.ts';

@@ -11,11 +11,11 @@ import type {
 } from '@tevu/contracts/queue';
 import { sourceText } from '@tevu/i18n/source-text';
 import { Effect } from 'effect';
+import { causeHelpers } from '../core/effect-boundary.ts';
+import { createTevuLogger } from '../core/logger.ts';
+import { StoredStateFailure } from '../core/stored-state-failure.ts';
 import { databasePath } from '../database/open-database.ts';
 import { requiredStringColumn } from '../database/rows.ts';
-import { causeHelpers } from '../effect-boundary.ts';
-import { createTevuLogger } from '../logger.ts';
-import { StoredStateFailure } from '../stored-state-failure.ts';
 import type { ChatStart, TurnAttendance } from './attended-turns.ts';
 import type { DelegationBudget } from './delegation/budget-requests.ts';
 import type { DelegationJournal } from './delegation/journal.ts';

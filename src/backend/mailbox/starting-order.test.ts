@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { temporaryMailbox } from './temporary-mailbox.ts';
+import { temporaryMailbox } from './testing/temporary-mailbox.ts';
 
 describe('what starts next', () => {
   test('20 agents with 100 waiting messages each work oldest first, in the chat and in every task', async () => {

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
-import { runCauseEffect } from '../effect-boundary.ts';
-import { temporaryMailbox } from './temporary-mailbox.ts';
+import { runCauseEffect } from '../core/effect-boundary.ts';
+import { temporaryMailbox } from './testing/temporary-mailbox.ts';
 
 describe('stored files', () => {
   test('deleting an agent keeps every file that something else still shows', async () => {

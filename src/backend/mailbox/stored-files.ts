@@ -1,9 +1,9 @@
 import type { AttachmentSummary } from '@tevu/contracts/ipc-attachments';
 import { Effect } from 'effect';
+import { causeHelpers } from '../core/effect-boundary.ts';
+import { StoredStateFailure } from '../core/stored-state-failure.ts';
 import type { DatabaseRow } from '../database/connection.ts';
 import { optionalStringColumn, requiredStringColumn } from '../database/rows.ts';
-import { causeHelpers } from '../effect-boundary.ts';
-import { StoredStateFailure } from '../stored-state-failure.ts';
 import type { MailboxFiles } from './mailbox-files.ts';
 import { filesOf, type MailboxRows } from './mailbox-rows.ts';
 import { type MailboxState, readStored } from './mailbox-state.ts';

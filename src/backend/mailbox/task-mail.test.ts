@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
-import { runCauseEffect } from '../effect-boundary.ts';
-import { temporaryMailbox } from './temporary-mailbox.ts';
+import { runCauseEffect } from '../core/effect-boundary.ts';
+import { temporaryMailbox } from './testing/temporary-mailbox.ts';
 
 describe('mail of side tasks', () => {
   test('a waiting message moves into a task once, and waiting answers come back to the chat', async () => {

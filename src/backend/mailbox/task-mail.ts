@@ -1,8 +1,8 @@
 import type { AgentTaskResult } from '@tevu/contracts/queue';
 import { sourceText } from '@tevu/i18n/source-text';
 import { Effect } from 'effect';
-import { causeHelpers } from '../effect-boundary.ts';
-import { StoredStateFailure } from '../stored-state-failure.ts';
+import { causeHelpers } from '../core/effect-boundary.ts';
+import { StoredStateFailure } from '../core/stored-state-failure.ts';
 import type { MailboxFiles } from './mailbox-files.ts';
 import type { MailboxState } from './mailbox-state.ts';
 import { answeredMessageId, isExecutionWork, isHeldForEdit, type Mail, senderAgentId } from './records.ts';

@@ -1,8 +1,8 @@
 import type { SteerFallback } from '@tevu/contracts/queue';
 import { sourceText } from '@tevu/i18n/source-text';
 import type { Effect } from 'effect';
-import { causeHelpers } from '../effect-boundary.ts';
-import { StoredStateFailure } from '../stored-state-failure.ts';
+import { causeHelpers } from '../core/effect-boundary.ts';
+import { StoredStateFailure } from '../core/stored-state-failure.ts';
 import type { TurnAttendance } from './attended-turns.ts';
 import type { DelegationJournal } from './delegation/journal.ts';
 import type { MailboxHooks } from './hooks.ts';

@@ -1,10 +1,10 @@
 import { isConversationMessage } from '@tevu/contracts/conversation-message';
 import { Effect } from 'effect';
 import { describe, expect, test, vi } from 'vitest';
-import { runCauseEffect } from '../effect-boundary.ts';
-import { AppServerError } from '../provider-clients/contract.ts';
+import { runCauseEffect } from '../core/effect-boundary.ts';
+import { AppServerError } from '../providers/clients/contract.ts';
 import { QueueControls, type SteerableTurn } from './queue-controls.ts';
-import { temporaryMailbox } from './temporary-mailbox.ts';
+import { temporaryMailbox } from './testing/temporary-mailbox.ts';
 
 describe('mail that becomes a turn', () => {
   test('counts as the owner’s only while nothing else joined the turn', async () => {

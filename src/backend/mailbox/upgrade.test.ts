@@ -1,13 +1,12 @@
 import { expect, test } from 'vitest';
+import { runCauseEffect } from '../core/effect-boundary.ts';
+import { temporaryFolder } from '../core/testing/temporary-folder.ts';
 import { databasePath, openConnection } from '../database/open-database.ts';
-
+import { migrateTevuDatabase } from '../database/schema/migrate.ts';
+import { MIGRATIONS } from '../database/schema/registry.ts';
 import { TevuDatabase } from '../database/tevu-database.ts';
-import { runCauseEffect } from '../effect-boundary.ts';
-import { temporaryFolder } from '../temporary-folder.ts';
-import { migrateTevuDatabase } from '../tevu-database-schema/migrate.ts';
-import { MIGRATIONS } from '../tevu-database-schema/registry.ts';
 import { createMailboxStore } from './mailbox-store.ts';
-import { filesBeside } from './temporary-mailbox.ts';
+import { filesBeside } from './testing/temporary-mailbox.ts';
 
 /** Mail as builds stored it that called agents bots and kept all idempotency keys in one text. */
 const createOldMailbox = (userDataPath: string): void => {

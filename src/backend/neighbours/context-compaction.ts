@@ -1,5 +1,5 @@
 import { Effect } from 'effect';
-import type { AgentProviderClient, ProviderNotificationParams, ProviderTurnStatus } from '../provider-clients/contract.ts';
+import type { AgentProviderClient, ProviderNotificationParams, ProviderTurnStatus } from '../providers/clients/contract.ts';
 
 /** Keeps long conversations within what their models can read. Threads are named by the program's own ids. */
 export interface ContextCompaction {

@@ -1,4 +1,4 @@
-import type { ThreadItem } from '../provider-clients/contract.ts';
+import type { ThreadItem } from '../providers/clients/contract.ts';
 
 /** Pictures that a program makes in a turn. */
 export interface ImageGeneration {

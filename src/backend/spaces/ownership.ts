@@ -1,7 +1,7 @@
 /** Which space a resource belongs to. Everything here is for inside the caller's own transaction. */
 import type { Connection } from '../database/connection.ts';
 import { requiredStringColumn } from '../database/rows.ts';
-import { OWNED_RESOURCES } from '../tevu-database-schema/spaces.ts';
+import { OWNED_RESOURCES } from '../database/schema/spaces.ts';
 
 /** Held by a store from the request until its write, which fails when the space is gone by then. */
 export interface SpaceWriteScope {

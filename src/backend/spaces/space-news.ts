@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util';
-import { createTevuLogger } from '../logger.ts';
+import { createTevuLogger } from '../core/logger.ts';
 
 const logger = createTevuLogger('space-news');
 

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { PROJECT_SPACE_LIMITS } from '@tevu/contracts/project-spaces';
 import { expect, test } from 'vitest';
-import { face, temporaryAgents } from '../agents/temporary-agents.ts';
-import { runCauseEffect } from '../effect-boundary.ts';
+import { face, temporaryAgents } from '../agent/roster/testing/temporary-agents.ts';
+import { runCauseEffect } from '../core/effect-boundary.ts';
 import { agentSpaceArchived, archivedSpaceResourceIds, requireSpaceOwner } from './ownership.ts';
 import { LOCAL_OWNER_ID, localCapability, type SpacePrincipal } from './principal.ts';
 import { ProjectSpaces } from './project-spaces.ts';

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
-import { LocalAccountManager } from '../../backend/local-account/local-account.ts';
-import { LocalAccountSession } from '../../backend/local-account/local-account-session.ts';
+import { LocalAccountManager } from '../../backend/account/local-account.ts';
+import { LocalAccountSession } from '../../backend/account/local-account-session.ts';
 import type { Application } from '../application.ts';
 
 export const buildAccount = ({ folders }: Application): LocalAccountSession =>

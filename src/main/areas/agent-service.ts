@@ -1,9 +1,9 @@
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { Effect } from 'effect';
-import { type AgentService, createAgentService } from '../../backend/agent-service/agent-service.ts';
-import { runCauseEffect } from '../../backend/effect-boundary.ts';
-import { readSetupState } from '../../backend/setup-state.ts';
+import { type AgentService, createAgentService } from '../../backend/agent/service/agent-service.ts';
+import { runCauseEffect } from '../../backend/core/effect-boundary.ts';
+import { readSetupState } from '../../backend/core/setup-state.ts';
 import type { Application } from '../application.ts';
 import { agentAdminHandlers } from '../ipc/agent-admin-handlers.ts';
 import { agentChatHandlers } from '../ipc/agent-chat-handlers.ts';

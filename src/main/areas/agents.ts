@@ -1,8 +1,8 @@
 import { schemeOrigin } from '@tevu/contracts/custom-schemes';
 import { Effect } from 'effect';
-import { agentFolders } from '../../backend/agents/agent-folders.ts';
-import { type Agents, createAgents } from '../../backend/agents/agents.ts';
-import { runCauseEffect } from '../../backend/effect-boundary.ts';
+import { agentFolders } from '../../backend/agent/roster/agent-folders.ts';
+import { type Agents, createAgents } from '../../backend/agent/roster/agents.ts';
+import { runCauseEffect } from '../../backend/core/effect-boundary.ts';
 import type { Application } from '../application.ts';
 import { agentPictures } from '../pages/agent-pictures.ts';
 

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { PerformanceTrace } from '../../backend/resource-monitor/performance-trace.ts';
+import { PerformanceTrace } from '../../backend/core/resource-monitor/performance-trace.ts';
 import type { Application } from '../application.ts';
 
 export const buildPerformanceTrace = ({ folders, teardown }: Application): PerformanceTrace => {

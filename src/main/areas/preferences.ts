@@ -1,4 +1,4 @@
-import { createPreferences, type Preferences } from '../../backend/preferences/preferences.ts';
+import { createPreferences, type Preferences } from '../../backend/core/preferences/preferences.ts';
 import type { Application } from '../application.ts';
 
 export const buildPreferences = ({ folders, services }: Application): Preferences =>

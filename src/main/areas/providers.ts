@@ -1,8 +1,8 @@
 import { Effect } from 'effect';
-import { runCauseEffect } from '../../backend/effect-boundary.ts';
-import type { AgentProviderClient } from '../../backend/provider-clients/contract.ts';
-import type { ProviderRuntimeHooks } from '../../backend/provider-runtime/hooks.ts';
-import { createProviderServices, type ProviderServices } from '../../backend/provider-runtime/provider-services.ts';
+import { runCauseEffect } from '../../backend/core/effect-boundary.ts';
+import type { AgentProviderClient } from '../../backend/providers/clients/contract.ts';
+import type { ProviderRuntimeHooks } from '../../backend/providers/runtime/hooks.ts';
+import { createProviderServices, type ProviderServices } from '../../backend/providers/runtime/provider-services.ts';
 import type { Application } from '../application.ts';
 import { providerHandlers } from '../ipc/provider-handlers.ts';
 

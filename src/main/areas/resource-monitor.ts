@@ -1,6 +1,6 @@
-import { runCauseEffect } from '../../backend/effect-boundary.ts';
-import type { ShellProcess } from '../../backend/resource-monitor/process-groups.ts';
-import { ResourceMonitor } from '../../backend/resource-monitor/resource-monitor.ts';
+import { runCauseEffect } from '../../backend/core/effect-boundary.ts';
+import type { ShellProcess } from '../../backend/core/resource-monitor/process-groups.ts';
+import { ResourceMonitor } from '../../backend/core/resource-monitor/resource-monitor.ts';
 import type { Application } from '../application.ts';
 
 const TYPES: Readonly<Record<string, string>> = { browser: 'Browser', renderer: 'Tab' };

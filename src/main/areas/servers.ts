@@ -1,6 +1,6 @@
 import type { Page } from '@tevu/shell/page';
-import { type JoinedServers, noJoinedServers } from '../../backend/servers/joined-servers.ts';
-import { ServerList } from '../../backend/servers/server-list.ts';
+import { type JoinedServers, noJoinedServers } from '../../backend/team/joined/joined-servers.ts';
+import { ServerList } from '../../backend/team/joined/server-list.ts';
 import type { Application } from '../application.ts';
 import { serversHandlers } from '../ipc/servers-handlers.ts';
 

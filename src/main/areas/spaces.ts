@@ -1,12 +1,12 @@
 import type { AgentEvent } from '@tevu/contracts/agent-events';
 import { LOCAL_SERVER_ID } from '@tevu/contracts/servers';
 import type { Page } from '@tevu/shell/page';
+import { runCauseEffect } from '../../backend/core/effect-boundary.ts';
 import { requiredStringColumn } from '../../backend/database/rows.ts';
-import { runCauseEffect } from '../../backend/effect-boundary.ts';
-import { SpaceSidebarLayouts } from '../../backend/sidebar-layouts/space-sidebar-layouts.ts';
 import { localCapability } from '../../backend/spaces/principal.ts';
 import { ProjectSpaces } from '../../backend/spaces/project-spaces.ts';
 import { ShownSpaces } from '../../backend/spaces/shown-spaces.ts';
+import { SpaceSidebarLayouts } from '../../backend/spaces/sidebar-layouts/space-sidebar-layouts.ts';
 import { SpaceAdministration } from '../../backend/spaces/space-administration.ts';
 import { SpaceNews } from '../../backend/spaces/space-news.ts';
 import type { SpaceWork } from '../../backend/spaces/space-work.ts';

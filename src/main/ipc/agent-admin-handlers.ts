@@ -1,7 +1,7 @@
 import type { IpcEndpoints } from '@tevu/contracts/ipc-endpoints';
 import type { Page } from '@tevu/shell/page';
-import { createAgentAdminSettings } from '../../backend/agents/settings/agent-admin-settings.ts';
-import { createAgentHostSettings } from '../../backend/agents/settings/agent-host-settings.ts';
+import { createAgentAdminSettings } from '../../backend/agent/roster/settings/agent-admin-settings.ts';
+import { createAgentHostSettings } from '../../backend/agent/roster/settings/agent-host-settings.ts';
 import type { Application } from '../application.ts';
 import type { GroupHandlers } from './requests.ts';
 import { spaceBranches } from './space-branches.ts';

@@ -1,8 +1,8 @@
 import type { IpcEndpoints } from '@tevu/contracts/ipc-endpoints';
 import { LOCAL_SERVER_ID } from '@tevu/contracts/servers';
 import type { Page } from '@tevu/shell/page';
-import { visibleProjectEvent } from '../../backend/sidebar-layouts/space-view.ts';
 import type { ResourceScope } from '../../backend/spaces/resource-scope.ts';
+import { visibleProjectEvent } from '../../backend/spaces/sidebar-layouts/space-view.ts';
 import type { Application } from '../application.ts';
 import type { GroupHandlers } from './requests.ts';
 import { spaceBranches } from './space-branches.ts';

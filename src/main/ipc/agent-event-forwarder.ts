@@ -2,11 +2,11 @@ import type { AgentEvent } from '@tevu/contracts/agent-events';
 import { LOCAL_SERVER_ID } from '@tevu/contracts/servers';
 import type { SidebarLayoutSnapshot } from '@tevu/contracts/sidebar-layout';
 import type { Page } from '@tevu/shell/page';
-import { createTevuLogger } from '../../backend/logger.ts';
-import { spaceLayoutKey, visibleProjectEvent } from '../../backend/sidebar-layouts/space-view.ts';
+import { createTevuLogger } from '../../backend/core/logger.ts';
 import { ProjectSpaceError } from '../../backend/spaces/project-space-error.ts';
 import type { ResourceScope } from '../../backend/spaces/resource-scope.ts';
 import type { ShownSpaces } from '../../backend/spaces/shown-spaces.ts';
+import { spaceLayoutKey, visibleProjectEvent } from '../../backend/spaces/sidebar-layouts/space-view.ts';
 import type { PageDirectory } from './page-directory.ts';
 import type { PageEvents } from './page-events.ts';
 

@@ -2,7 +2,7 @@ import type { ChatWindowTarget } from '@tevu/contracts/app-records';
 import type { EndpointCaller } from '@tevu/contracts/ipc-endpoints/endpoint';
 import type { Page, PageCrash } from '@tevu/shell/page';
 import { Subscription } from '@tevu/shell/subscription';
-import { createTevuLogger } from '../../backend/logger.ts';
+import { createTevuLogger } from '../../backend/core/logger.ts';
 
 const logger = createTevuLogger('pages');
 /** A failure that comes with every frame would fill the log. */

@@ -2,7 +2,7 @@ import { DEFAULT_PROVIDER_ACCOUNT } from '@tevu/contracts/agents';
 import type { IpcEndpoints } from '@tevu/contracts/ipc-endpoints';
 import { LOCAL_SERVER_ID } from '@tevu/contracts/servers';
 import { Effect } from 'effect';
-import type { ProviderRuntime } from '../../backend/provider-runtime/provider-runtime.ts';
+import type { ProviderRuntime } from '../../backend/providers/runtime/provider-runtime.ts';
 import type { GroupHandlers } from './requests.ts';
 
 export const providerHandlers = ({

@@ -20,7 +20,7 @@ import { isDynamicRecord } from '@tevu/contracts/runtime-values';
 import { LOCAL_SERVER_ID } from '@tevu/contracts/servers';
 import { carryReference } from '@tevu/contracts/user-errors';
 import { Effect } from 'effect';
-import { runCauseEffect } from '../../backend/effect-boundary.ts';
+import { runCauseEffect } from '../../backend/core/effect-boundary.ts';
 
 /** Who sent a request, as the browser process reports it and never as the page says. */
 export interface RequestSender<Window = unknown> {

@@ -1,8 +1,8 @@
 import type { IpcEndpoints } from '@tevu/contracts/ipc-endpoints';
 import type { TeamPresenceSnapshot } from '@tevu/contracts/team-members';
 import type { Page } from '@tevu/shell/page';
-import type { JoinedServers } from '../../backend/servers/joined-servers.ts';
-import type { ServerList } from '../../backend/servers/server-list.ts';
+import type { JoinedServers } from '../../backend/team/joined/joined-servers.ts';
+import type { ServerList } from '../../backend/team/joined/server-list.ts';
 import type { GroupHandlers } from './requests.ts';
 
 interface ServersHandlersOptions {

@@ -1,4 +1,4 @@
-import { createTevuLogger } from '../../backend/logger.ts';
+import { createTevuLogger } from '../../backend/core/logger.ts';
 
 const logger = createTevuLogger('shut-down');
 

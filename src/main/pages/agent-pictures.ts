@@ -1,6 +1,6 @@
 import { fileBody } from '@tevu/shell/byte-source';
 import type { SchemeHandler } from '@tevu/shell/schemes';
-import type { AgentAvatars } from '../../backend/agents/agent-avatars.ts';
+import type { AgentAvatars } from '../../backend/agent/roster/agent-avatars.ts';
 import { NOT_FOUND } from './application-pages.ts';
 
 /** Serves the picture that an agent has now; the address of an older one finds nothing. */

@@ -4,7 +4,7 @@ import { buffer } from 'node:stream/consumers';
 import { byteSource } from '@tevu/shell/byte-source';
 import type { SchemeRequest } from '@tevu/shell/schemes';
 import { expect, test } from 'vitest';
-import { temporaryFolder } from '../../backend/temporary-folder.ts';
+import { temporaryFolder } from '../../backend/core/testing/temporary-folder.ts';
 import { applicationPages } from './application-pages.ts';
 import { contentPolicy, readSelfHostedSignalOrigin } from './content-policy.ts';
 

@@ -1,8 +1,8 @@
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { keyringKey } from '@tevu/shell/keyring-key';
-import { createTevuLogger } from '../../backend/logger.ts';
-import type { ComputerKeyring } from '../../backend/sealed-secrets.ts';
+import { createTevuLogger } from '../../backend/core/logger.ts';
+import type { ComputerKeyring } from '../../backend/core/sealed-secrets.ts';
 
 const logger = createTevuLogger('keyring');
 

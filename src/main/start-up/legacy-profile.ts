@@ -4,7 +4,7 @@ import { copyFile, mkdir, readdir, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { legacyOf } from '@tevu/contracts/legacy-names';
 import { errorCode } from '@tevu/contracts/user-errors';
-import { isMissingFileError } from '../../backend/atomic-files.ts';
+import { isMissingFileError } from '../../backend/core/atomic-files.ts';
 
 const FORMER = legacyOf('tevu');
 const BACKUP = 'renaming-former-files';

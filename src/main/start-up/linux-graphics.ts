@@ -5,9 +5,9 @@
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { isDynamicRecord, isString } from '@tevu/contracts/runtime-values';
-import { isMissingFileError } from '../../backend/atomic-files.ts';
-import { legacyEnvValue } from '../../backend/environment.ts';
-import { createTevuLogger } from '../../backend/logger.ts';
+import { isMissingFileError } from '../../backend/core/atomic-files.ts';
+import { legacyEnvValue } from '../../backend/core/environment.ts';
+import { createTevuLogger } from '../../backend/core/logger.ts';
 import type { ApplicationFolders } from '../folders.ts';
 
 const logger = createTevuLogger('graphics');

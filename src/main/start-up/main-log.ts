@@ -1,6 +1,6 @@
 import { closeSync, fstatSync, mkdirSync, openSync, renameSync, writeSync } from 'node:fs';
 import { join } from 'node:path';
-import { addLineTee } from '../../backend/logger.ts';
+import { addLineTee } from '../../backend/core/logger.ts';
 
 const LARGEST_BYTES = 5_242_880;
 

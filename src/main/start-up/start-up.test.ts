@@ -3,7 +3,7 @@ import { rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { legacyOf } from '@tevu/contracts/legacy-names';
 import { expect, test } from 'vitest';
-import { temporaryFolder } from '../../backend/temporary-folder.ts';
+import { temporaryFolder } from '../../backend/core/testing/temporary-folder.ts';
 import { removeClaudeCodeSessionEnvironment } from './agent-session-environment.ts';
 import { closeDataFolder } from './closed-folder.ts';
 import { hasNoKeyring } from './keyring.ts';

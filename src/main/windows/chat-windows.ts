@@ -3,7 +3,7 @@ import { chatWindowQuery } from '@tevu/contracts/chat-window-address';
 import { schemeAddress } from '@tevu/contracts/custom-schemes';
 import type { PageWindow } from '@tevu/shell/page-window';
 import type { Windows } from '@tevu/shell/windows';
-import { createTevuLogger } from '../../backend/logger.ts';
+import { createTevuLogger } from '../../backend/core/logger.ts';
 import type { PageDirectory } from '../ipc/page-directory.ts';
 import type { WindowStyle } from './window-style.ts';
 

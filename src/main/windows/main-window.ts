@@ -1,7 +1,7 @@
 import { schemeAddress } from '@tevu/contracts/custom-schemes';
 import type { PageWindow } from '@tevu/shell/page-window';
 import type { Windows } from '@tevu/shell/windows';
-import { createTevuLogger } from '../../backend/logger.ts';
+import { createTevuLogger } from '../../backend/core/logger.ts';
 import type { PageDirectory } from '../ipc/page-directory.ts';
 import { PageRecovery } from './page-recovery.ts';
 import type { WindowPlacement } from './window-placement.ts';

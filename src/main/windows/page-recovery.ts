@@ -1,5 +1,5 @@
 import type { PageCrash } from '@tevu/shell/page';
-import { createTevuLogger } from '../../backend/logger.ts';
+import { createTevuLogger } from '../../backend/core/logger.ts';
 
 const logger = createTevuLogger('windows');
 

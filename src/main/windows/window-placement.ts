@@ -1,8 +1,8 @@
 import { type Decoder, decoder, integer, oneOf, record, type TypeOf } from '@tevu/contracts/decoder-kit';
 import type { PageWindow } from '@tevu/shell/page-window';
-import { runCauseEffect } from '../../backend/effect-boundary.ts';
-import { createTevuLogger } from '../../backend/logger.ts';
-import { isMissingFileError, readPreferenceFile, writePreferenceFile } from '../../backend/preference-file.ts';
+import { runCauseEffect } from '../../backend/core/effect-boundary.ts';
+import { createTevuLogger } from '../../backend/core/logger.ts';
+import { isMissingFileError, readPreferenceFile, writePreferenceFile } from '../../backend/core/preference-file.ts';
 
 const logger = createTevuLogger('windows');
 

@@ -1,5 +1,5 @@
 import type { PageWindow } from '@tevu/shell/page-window';
-import type { Preferences } from '../../backend/preferences/preferences.ts';
+import type { Preferences } from '../../backend/core/preferences/preferences.ts';
 
 /** What stands behind a page until it has drawn itself. The browser follows the computer by itself. */
 const BACKGROUNDS = { system: undefined, dark: '#111111', light: '#ececec' } as const;

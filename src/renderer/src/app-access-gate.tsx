@@ -1,7 +1,7 @@
 import { Show } from 'solid-js';
 import { useSetup } from './features/onboarding/setup-context.tsx';
 import { SetupReadNotice } from './features/onboarding/setup-read-notice.tsx';
-import { usePlatform } from './features/settings/platform-context.tsx';
+import { usePlatform } from './features/window/platform-context.tsx';
 import { WorkspaceShell } from './features/workspace/workspace-shell.tsx';
 
 /**

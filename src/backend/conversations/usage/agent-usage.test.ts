@@ -1,6 +1,6 @@
 import { decodeHostAnalytics } from '@tevu/contracts/analytics';
 import { expect, test } from 'vitest';
-import { message, temporaryConversations } from '../temporary-conversations.ts';
+import { message, temporaryConversations } from '../testing/temporary-conversations.ts';
 import { estimateAnswerTurn, estimateUsageCost, type PricedUsage } from './cost-estimates.ts';
 
 const tokens = (uncachedInput: number | null, cachedInput = 0, cacheCreation = 0, output = 0) => ({

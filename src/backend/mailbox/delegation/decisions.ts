@@ -1,7 +1,7 @@
 import type { AgentApproval } from '@tevu/contracts/ipc-approvals';
 import type { Effect } from 'effect';
-import { causeHelpers } from '../../effect-boundary.ts';
-import { StoredStateFailure } from '../../stored-state-failure.ts';
+import { causeHelpers } from '../../core/effect-boundary.ts';
+import { StoredStateFailure } from '../../core/stored-state-failure.ts';
 import type { MailboxHooks } from '../hooks.ts';
 import type { MailboxState } from '../mailbox-state.ts';
 import type { DelegationBudget, DelegationBudgetRequest } from './budget-requests.ts';

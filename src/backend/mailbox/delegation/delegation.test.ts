@@ -1,7 +1,7 @@
 import { Effect } from 'effect';
 import { describe, expect, test } from 'vitest';
-import { runCauseEffect } from '../../effect-boundary.ts';
-import { type TemporaryMailbox, temporaryMailbox } from '../temporary-mailbox.ts';
+import { runCauseEffect } from '../../core/effect-boundary.ts';
+import { type TemporaryMailbox, temporaryMailbox } from '../testing/temporary-mailbox.ts';
 import { type ApprovalPorts, AUTOMATIC_HANDOFFS, DelegationApprovals } from './approvals.ts';
 
 const startTurn = ({ mailbox }: TemporaryMailbox, agentId: string, turnId: string): void => {

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { isOneOf } from '@tevu/contracts/runtime-values';
+import { createTevuLogger } from '../../core/logger.ts';
 import type { Connection, DatabaseRow } from '../../database/connection.ts';
 import { requiredStringColumn } from '../../database/rows.ts';
-import { createTevuLogger } from '../../logger.ts';
 import type { MailboxHooks } from '../hooks.ts';
 import type { MailboxState } from '../mailbox-state.ts';
 import type { Mail, StoredMessage } from '../records.ts';

@@ -7,7 +7,7 @@ import { createScopeGuard } from '../../scope-guard.ts';
 import { createSimpleContext } from '../../simple-context.tsx';
 import type { AgentProfile } from '../conversation/model/agent-profile.ts';
 import { useServers } from '../servers/servers-context.tsx';
-import { usePlatform } from '../settings/platform-context.tsx';
+import { usePlatform } from '../window/platform-context.tsx';
 import { useAgents } from '../workspace/agents-context.tsx';
 import { useNavigation } from '../workspace/navigation-context.tsx';
 import { useSpaces } from '../workspace/spaces-context.tsx';

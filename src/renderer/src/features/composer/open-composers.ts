@@ -1,5 +1,5 @@
 import { onCleanup } from 'solid-js';
-import { usesTouchLayout } from '../settings/platform-context.tsx';
+import { usesTouchLayout } from '../window/platform-context.tsx';
 import type { ChatTarget } from './draft.ts';
 import { takesFocusBack } from './focus-return.ts';
 import { chatKey } from './storage/composer-storage.ts';

@@ -1,6 +1,6 @@
 import { createAgentEventSounds } from '../../sounds/agent-event-sounds.ts';
 import { useServers } from '../servers/servers-context.tsx';
-import { usePlatform } from '../settings/platform-context.tsx';
+import { usePlatform } from '../window/platform-context.tsx';
 import { useAgents } from '../workspace/agents-context.tsx';
 import { useAgentEvents } from './agent-events-context.tsx';
 

@@ -5,7 +5,7 @@ import { onCleanup, untrack } from 'solid-js';
 import { conversationPort } from '../../ports.ts';
 import { createScopeGuard } from '../../scope-guard.ts';
 import { useServers } from '../servers/servers-context.tsx';
-import { usePlatform } from '../settings/platform-context.tsx';
+import { usePlatform } from '../window/platform-context.tsx';
 import type { LiveChat } from './model/live-chat.ts';
 import { isIncomingMessage, newestReadable, readStateForMessages } from './model/read-state.ts';
 import { createKeyedStore } from './model/stored-record.ts';

@@ -10,14 +10,14 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { nestedProviders } from '../../nested-providers.tsx';
 import { ServerScopeBoundary } from '../../server-scope.tsx';
 import { ServersProvider } from '../servers/servers-context.tsx';
-import { PlatformProvider } from '../settings/platform-context.tsx';
+import { PlatformProvider } from '../window/platform-context.tsx';
 import { AgentsProvider } from '../workspace/agents-context.tsx';
 import { SpacesProvider } from '../workspace/spaces-context.tsx';
 import { WindowPageProvider } from '../workspace/window-page-context.tsx';
 import { AgentEventsProvider } from './agent-events-context.tsx';
 import { ConversationProvider, useConversation } from './conversation-context.tsx';
 import type { ChatEvent } from './model/chat-log.ts';
-import { ScriptedHost } from './model/scripted-host.ts';
+import { ScriptedHost } from './model/testing/scripted-host.ts';
 import { TurnsProvider, useTurns } from './turns-context.tsx';
 import { UiErrorsProvider, useUiErrors } from './ui-errors-context.tsx';
 

@@ -5,7 +5,7 @@ import { conversationPort } from '../../ports.ts';
 import { createScopeGuard } from '../../scope-guard.ts';
 import { createSimpleContext } from '../../simple-context.tsx';
 import { useServers } from '../servers/servers-context.tsx';
-import { usePlatform } from '../settings/platform-context.tsx';
+import { usePlatform } from '../window/platform-context.tsx';
 import { useAgents } from '../workspace/agents-context.tsx';
 import { useAgentEvents } from './agent-events-context.tsx';
 import { createChatPages } from './chat-pages.ts';

@@ -3,8 +3,8 @@ import { type Accessor, createEffect, untrack } from 'solid-js';
 import { desktopAnalytics } from '../../analytics/desktop-analytics.ts';
 import { useAuth } from '../account/auth-context.tsx';
 import { useSetup } from '../onboarding/setup-context.tsx';
+import { usePlatform } from '../window/platform-context.tsx';
 import { createStoredValue } from '../workspace/stored-value.ts';
-import { usePlatform } from './platform-context.tsx';
 
 const VERSION_KEY = 'tevu:analytics-version';
 /** The version that told of itself last, which is this one from now on. */

@@ -1,9 +1,9 @@
 import { createSignal, onCleanup, onMount } from 'solid-js';
 import { appPort } from '../../ports.ts';
 import { createSimpleContext } from '../../simple-context.tsx';
+import { isModKey } from '../window/platform-context.tsx';
 import { createAnalyticsChoice } from './analytics-choice.ts';
 import { createGeneralSettings } from './general-settings.ts';
-import { isModKey } from './platform-context.tsx';
 
 export const isOpenSettingsShortcut = (event: KeyboardEvent): boolean =>
   isModKey(event) && !event.altKey && !event.shiftKey && event.key === ',';

@@ -3,7 +3,7 @@ import { IconButton } from '@tevu/ui/icon-button.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { createEffect, createSignal, onCleanup, onMount, Show } from 'solid-js';
 import { Dynamic } from 'solid-js/web';
-import { MOD_KEY } from '../settings/platform-context.tsx';
+import { MOD_KEY } from '../window/platform-context.tsx';
 import { useLayout } from '../workspace/layout-context.tsx';
 import { useNavigation } from '../workspace/navigation-context.tsx';
 import './sidebar-search.css';

@@ -10,7 +10,7 @@ import { ServerScopeBoundary } from '../../server-scope.tsx';
 import { AgentEventsProvider } from '../conversation/agent-events-context.tsx';
 import { UiErrorsProvider, useUiErrors } from '../conversation/ui-errors-context.tsx';
 import { ServersProvider } from '../servers/servers-context.tsx';
-import { PlatformProvider } from '../settings/platform-context.tsx';
+import { PlatformProvider } from '../window/platform-context.tsx';
 import { AgentsProvider, useAgents } from './agents-context.tsx';
 import { leavesOf } from './panes/pane-layout.ts';
 import { SpacesProvider, useSpaces } from './spaces-context.tsx';

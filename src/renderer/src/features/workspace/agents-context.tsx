@@ -9,7 +9,7 @@ import { createSimpleContext } from '../../simple-context.tsx';
 import { useAgentEvents } from '../conversation/agent-events-context.tsx';
 import { useUiErrors } from '../conversation/ui-errors-context.tsx';
 import { useServers } from '../servers/servers-context.tsx';
-import { usePlatform } from '../settings/platform-context.tsx';
+import { usePlatform } from '../window/platform-context.tsx';
 import { createAgentRoster } from './agent-roster.ts';
 import { createPaneArrangement } from './panes/pane-arrangement.ts';
 import { createSpaceRead } from './space-read.ts';

@@ -2,7 +2,7 @@ import { boolean, filled, list, mapOf, oneOf } from '@tevu/contracts/decoder-kit
 import { INPUT_LIMITS } from '@tevu/contracts/input-limits';
 import { createSignal } from 'solid-js';
 import { createSimpleContext } from '../../simple-context.tsx';
-import { usePlatform } from '../settings/platform-context.tsx';
+import { usePlatform } from '../window/platform-context.tsx';
 import { createMediaQuery } from './media-query.ts';
 import { readPanelWidth, savePanelWidth } from './panel-width.ts';
 import { createStoredValue } from './stored-value.ts';

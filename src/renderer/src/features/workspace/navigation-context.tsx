@@ -9,7 +9,7 @@ import type { AgentMessage } from '../conversation/model/agent-message.ts';
 import { toAgentMessage } from '../conversation/model/message-projection.ts';
 import { useUiErrors } from '../conversation/ui-errors-context.tsx';
 import { useServers } from '../servers/servers-context.tsx';
-import { isMac, usePlatform } from '../settings/platform-context.tsx';
+import { isMac, usePlatform } from '../window/platform-context.tsx';
 import { useAgentThreads } from './agent-threads-context.tsx';
 import { useAgents } from './agents-context.tsx';
 import { type ChatEntry, chatHistoryShortcut, createChatHistory, isSameChat } from './chat-history.ts';

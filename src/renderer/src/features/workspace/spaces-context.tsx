@@ -4,7 +4,7 @@ import { createScopeGuard } from '../../scope-guard.ts';
 import { createSimpleContext } from '../../simple-context.tsx';
 import { serverSupportsCapability } from '../servers/server-capabilities.ts';
 import { useServers } from '../servers/servers-context.tsx';
-import { usePlatform } from '../settings/platform-context.tsx';
+import { usePlatform } from '../window/platform-context.tsx';
 import { createHostSpaces, type SpaceScope } from './spaces/host-spaces.ts';
 
 /** A host that does not answer is asked again, less and less often. */

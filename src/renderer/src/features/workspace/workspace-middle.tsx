@@ -2,7 +2,7 @@ import type { ChatWindowTarget } from '@tevu/contracts/app-records';
 import { useText } from '@tevu/ui/text.tsx';
 import { createEffect, createMemo, lazy, Match, onMount, Show, Switch } from 'solid-js';
 import { ServerUnreachableNotice } from '../servers/server-load-notices.tsx';
-import { usePlatform } from '../settings/platform-context.tsx';
+import { usePlatform } from '../window/platform-context.tsx';
 import { useAgents } from './agents-context.tsx';
 import { useLayout } from './layout-context.tsx';
 import { OpenChat } from './open-chat.tsx';

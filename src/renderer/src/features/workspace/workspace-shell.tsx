@@ -4,7 +4,7 @@ import { ZoneBoundary } from '../../zone-boundary.tsx';
 import { ServersLoadNotice } from '../servers/server-load-notices.tsx';
 import { WorkspaceServerRail } from '../servers/server-rail.tsx';
 import { useServers } from '../servers/servers-context.tsx';
-import { usePlatform } from '../settings/platform-context.tsx';
+import { usePlatform } from '../window/platform-context.tsx';
 import { installFrameScrollGuard } from './frame-scroll-guard.ts';
 import { useLayout } from './layout-context.tsx';
 import { WorkspaceLeftPanelResizer } from './left-panel-resizer.tsx';

@@ -5,7 +5,7 @@ import { useText } from '@tevu/ui/text.tsx';
 import { toast } from '@tevu/ui/toast.tsx';
 import { createEffect, createSignal, For, on, Show } from 'solid-js';
 import { providersPort } from '../../../ports.ts';
-import { usePlatform } from '../../settings/platform-context.tsx';
+import { usePlatform } from '../../window/platform-context.tsx';
 import './agent-programs.css';
 import { ProgramCommands } from './program-commands.tsx';
 import { needsSignIn, offeredPrograms, programName } from './program-guide.ts';

@@ -8,7 +8,7 @@ import { Input } from '@tevu/ui/input.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { Textarea } from '@tevu/ui/textarea.tsx';
 import { createSignal, For, type JSX, onMount, Show } from 'solid-js';
-import { isModKey } from '../../settings/platform-context.tsx';
+import { isModKey } from '../../window/platform-context.tsx';
 import { AgentSectionSelect } from '../agent-section-select.tsx';
 import { READY_AGENTS, type ReadyAgent } from '../ready-agents.ts';
 import type { AgentMaking } from './agent-making.ts';

@@ -2,7 +2,7 @@ import { isSendKey, type SendShortcut } from '@tevu/ui/features/conversation/sen
 import { useText } from '@tevu/ui/text.tsx';
 import { toast } from '@tevu/ui/toast.tsx';
 import { createEffect, createSignal, createUniqueId, onCleanup, onMount, Show } from 'solid-js';
-import { MOD_KEY } from '../../settings/platform-context.tsx';
+import { MOD_KEY } from '../../window/platform-context.tsx';
 import type { Mentionable } from '../picker/mention-options.ts';
 import { MentionPicker } from '../picker/mention-picker.tsx';
 import { createMentionState } from '../picker/mention-state.ts';

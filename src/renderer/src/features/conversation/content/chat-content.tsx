@@ -6,7 +6,7 @@ import { toast } from '@tevu/ui/toast.tsx';
 import { createSignal, type ParentProps, Show } from 'solid-js';
 import { appPort } from '../../../ports.ts';
 import { useComposers } from '../../composer/composers-context.tsx';
-import { isMac, useFileManager } from '../../settings/platform-context.tsx';
+import { isMac, useFileManager } from '../../window/platform-context.tsx';
 import { useAgents } from '../../workspace/agents-context.tsx';
 import { chatHistoryShortcut } from '../../workspace/chat-history.ts';
 import { useNavigation } from '../../workspace/navigation-context.tsx';

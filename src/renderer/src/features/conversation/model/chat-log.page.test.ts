@@ -2,7 +2,7 @@ import type { ConversationMessage } from '@tevu/contracts/conversation-message';
 import * as fc from 'fast-check';
 import { expect, it } from 'vitest';
 import { type ChatEvent, ChatLog } from './chat-log.ts';
-import { ScriptedHost } from './scripted-host.ts';
+import { ScriptedHost } from './testing/scripted-host.ts';
 
 /** What can happen, in any order: at the host, on the way, and in the window. */
 const STEPS = {

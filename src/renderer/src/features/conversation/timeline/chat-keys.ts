@@ -1,6 +1,6 @@
 import { onCleanup, onMount } from 'solid-js';
 import { useComposers } from '../../composer/composers-context.tsx';
-import { isModKey } from '../../settings/platform-context.tsx';
+import { isModKey } from '../../window/platform-context.tsx';
 import { usePaneChrome } from '../../workspace/panes/pane-chrome.ts';
 import { useChatView } from './chat-view.ts';
 

@@ -5,7 +5,7 @@ import { createMemo, createSignal, For, onCleanup, onMount, Show } from 'solid-j
 import { useComposers } from '../../composer/composers-context.tsx';
 import { useConversation } from '../../conversation/conversation-context.tsx';
 import { useServers } from '../../servers/servers-context.tsx';
-import { isMac } from '../../settings/platform-context.tsx';
+import { isMac } from '../../window/platform-context.tsx';
 import { useAgents } from '../agents-context.tsx';
 import { carriedChat } from './chat-drag.ts';
 import { Pane } from './pane.tsx';

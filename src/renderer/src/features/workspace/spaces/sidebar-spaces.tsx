@@ -4,7 +4,7 @@ import { Popover } from '@tevu/ui/popover.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { actionToast } from '@tevu/ui/toast.tsx';
 import { createMemo, createSignal, For, onCleanup, onMount, Show } from 'solid-js';
-import { isMac } from '../../settings/platform-context.tsx';
+import { isMac } from '../../window/platform-context.tsx';
 import { type SpaceDialog, useSpaces } from '../spaces-context.tsx';
 import { ArchiveSpaceDialog } from './archive-space-dialog.tsx';
 import { ArchivedSpacesDialog } from './archived-spaces-dialog.tsx';

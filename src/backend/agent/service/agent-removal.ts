@@ -1,0 +1,50 @@
+import { sourceText } from '@tevu/i18n/source-text';
+import { Effect } from 'effect';
+import { createTevuLogger } from '../../core/logger.ts';
+import type { AgentCollaborators } from './collaborators.ts';
+import { AgentBusyError, type AgentOperationFailed, rewrap, sync } from './failures.ts';
+
+const logger = createTevuLogger('agent-removal');
+
+export interface AgentRemoval {
+  /** With its chats, its mail and its files. Refused while anything runs or waits for it. */
+  deleteAgent(agentId: string): Effect.Effect<void, AgentOperationFailed>;
+}
+
+export const agentRemoval = ({ agents, conversations, layouts, mailbox, providers, turns }: AgentCollaborators): AgentRemoval => {
+  const deleting = new Set<string>();
+
+  const begin = (agentId: string) => {
+    agents.store.require(agentId);
+    if (deleting.has(agentId)) throw new Error(sourceText('error.agent.deletionBusy'));
+    const isAtWork = mailbox.hasUnfinishedDelivery(agentId) || conversations.runtime.anyWorkingSnapshot(agentId) !== null;
+    if (isAtWork) throw new AgentBusyError(sourceText('error.agent.stopBeforeDelete'));
+    deleting.add(agentId);
+    const admitMail = mailbox.gate.block(agentId);
+    return () => {
+      deleting.delete(agentId);
+      admitMail();
+    };
+  };
+
+  const remove = Effect.fnUntraced(function* (agentId: string) {
+    yield* providers.stopAgentProcess(agentId);
+    // The agent goes last: what is cut off before that can be asked for again.
+    yield* rewrap(mailbox.deleteAgentData(agentId));
+    yield* rewrap(agents.workspaces.delete(agentId));
+    conversations.runtime.forgetAgent(agentId);
+    turns.forgetAgent(agentId);
+    yield* layouts
+      .removeAgent(agentId)
+      .pipe(Effect.catch((failure) => Effect.sync(() => logger.warn('A deleted agent stayed in a sidebar layout.', failure))));
+  });
+
+  return {
+    deleteAgent: (agentId) =>
+      Effect.acquireUseRelease(
+        sync(() => begin(agentId)),
+        () => remove(agentId),
+        (end) => Effect.sync(end),
+      ).pipe(Effect.withSpan('AgentService.deleteAgent')),
+  };
+};

@@ -1,0 +1,102 @@
+/** What an agent program is told when it starts or loads a session, and with each turn. */
+import { createHash } from 'node:crypto';
+import type { AgentSummary } from '@tevu/contracts/agents';
+import { Effect } from 'effect';
+import { causeHelpers } from '../../core/effect-boundary.ts';
+import {
+  codexApprovalPolicy,
+  codexApprovalsReviewer,
+  codexSandboxMode,
+  codexSandboxPolicy,
+  codexServiceTier,
+  codexTurnReach,
+  sessionSettingsOverrides,
+  workspaceWritableRoots,
+} from '../../providers/clients/codex/codex-turn-settings.ts';
+import type { AgentProviderClient } from '../../providers/clients/contract.ts';
+import type { SessionContext, TurnHooks, TurnProviders } from './collaborators.ts';
+import { ThreadOperationFailed } from './session-files.ts';
+
+const { io } = causeHelpers(ThreadOperationFailed);
+
+interface Ports {
+  readonly context: SessionContext;
+  readonly providers: Pick<TurnProviders, 'models'>;
+  readonly hooks: Pick<TurnHooks, 'approvalMode' | 'sharedRoot'>;
+}
+interface Place {
+  readonly threadId: string;
+  readonly isSideThread: boolean;
+}
+
+export class SessionParameters {
+  readonly #ports: Ports;
+
+  constructor(ports: Ports) {
+    this.#ports = ports;
+  }
+
+  /** Of `thread/start`. */
+  start(agent: AgentSummary, place: Place): Effect.Effect<object, ThreadOperationFailed> {
+    return Effect.map(this.#ofSession(agent, place), (shared) => ({
+      ...shared,
+      serviceName: 'tevu',
+      dynamicTools: this.#ports.context.dynamicTools(),
+    }));
+  }
+
+  /** Of `thread/resume`. Codex keeps the tools that a session began with. */
+  resume(
+    agent: AgentSummary,
+    client: AgentProviderClient,
+    place: Place,
+    externalThreadId: string,
+  ): Effect.Effect<object, ThreadOperationFailed> {
+    return Effect.map(this.#ofSession(agent, place), (shared) => ({
+      threadId: externalThreadId,
+      ...shared,
+      ...(client.provider !== 'codex' && { dynamicTools: this.#ports.context.dynamicTools() }),
+    }));
+  }
+
+  /** Of `turn/start`, but for what the turn reads. */
+  turn(agent: AgentSummary, client: AgentProviderClient): object {
+    const { hooks, providers } = this.#ports;
+    const mode = hooks.approvalMode(agent.id);
+    const sharedRoot = hooks.sharedRoot();
+    return {
+      model: agent.model,
+      effort: agent.reasoningEffort,
+      sessionSettings: sessionSettingsOverrides(agent),
+      cwd: agent.workspacePath,
+      runtimeWorkspaceRoots: workspaceWritableRoots(agent, sharedRoot),
+      approvalPolicy: codexApprovalPolicy(agent, mode),
+      ...(client.provider === 'codex'
+        ? { ...codexTurnReach(agent, sharedRoot, mode), ...codexServiceTier(agent, providers.models.current) }
+        : { sandboxPolicy: codexSandboxPolicy(agent, sharedRoot, mode) }),
+    };
+  }
+
+  /** Changes when a session would be started with other tools. */
+  toolFingerprint(): string {
+    return createHash('sha256').update(JSON.stringify(this.#ports.context.dynamicTools())).digest('hex');
+  }
+
+  #ofSession(agent: AgentSummary, place: Place): Effect.Effect<object, ThreadOperationFailed> {
+    const { context, hooks } = this.#ports;
+    const mode = hooks.approvalMode(agent.id);
+    return Effect.map(
+      io(() => context.instructions(agent, place)),
+      (instructions) => ({
+        model: agent.model,
+        effort: agent.reasoningEffort,
+        cwd: agent.workspacePath,
+        runtimeWorkspaceRoots: workspaceWritableRoots(agent, hooks.sharedRoot()),
+        approvalPolicy: codexApprovalPolicy(agent, mode),
+        sandbox: codexSandboxMode(agent, mode),
+        approvalsReviewer: codexApprovalsReviewer(mode),
+        ...instructions,
+      }),
+    );
+  }
+}
