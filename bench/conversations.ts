@@ -9,6 +9,7 @@ import { Effect } from 'effect';
 import { type Conversations, createConversations } from '../src/backend/conversations/conversations.ts';
 import { TevuDatabase } from '../src/backend/database/tevu-database.ts';
 import { createMailboxStore } from '../src/backend/mailbox/mailbox-store.ts';
+import { silentHooks } from '../src/backend/mailbox/testing/silent-hooks.ts';
 import { noRoutines } from '../src/backend/neighbours/routines.ts';
 import type { Scenario } from './scenario.ts';
 
@@ -42,7 +43,7 @@ const inBench = async (measure: (bench: Bench) => number | Promise<number>): Pro
   const conversations = createConversations({
     database,
     agents: { list: () => agents, ensureThreadIdNow: (agentId) => agentId },
-    mailbox: createMailboxStore({ database, files }),
+    mailbox: createMailboxStore({ database, files, hooks: silentHooks }),
     hooks: {
       emit: (event) => {
         for (const listener of listeners) listener(event);

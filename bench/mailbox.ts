@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { Effect } from 'effect';
 import { TevuDatabase } from '../src/backend/database/tevu-database.ts';
 import { createMailboxStore, type MailboxStore } from '../src/backend/mailbox/mailbox-store.ts';
+import { silentHooks } from '../src/backend/mailbox/testing/silent-hooks.ts';
 import type { Scenario } from './scenario.ts';
 
 const AGENTS = 20;
@@ -67,7 +68,7 @@ const withHistory = async (
     addHistory(database);
     const start = performance.now();
     const files = { initialize: () => Effect.void, prepareDrafts: () => Effect.succeed([]), removeFile: () => Effect.void };
-    const mailbox = createMailboxStore({ database, files });
+    const mailbox = createMailboxStore({ database, files, hooks: silentHooks });
     await Effect.runPromise(mailbox.initialize());
     return await measure(mailbox, performance.now() - start);
   } finally {

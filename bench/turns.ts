@@ -8,6 +8,7 @@ import { providersOf, scriptedTurns } from '../src/backend/agent/turns/testing/s
 import type { Turns } from '../src/backend/agent/turns/turns.ts';
 import { TevuDatabase } from '../src/backend/database/tevu-database.ts';
 import { createMailboxStore } from '../src/backend/mailbox/mailbox-store.ts';
+import { silentHooks } from '../src/backend/mailbox/testing/silent-hooks.ts';
 import type { Scenario } from './scenario.ts';
 
 const AGENTS = 20;
@@ -28,7 +29,7 @@ const workThroughQueues = async (): Promise<number> => {
   const database = new TevuDatabase({ userDataPath });
   await Effect.runPromise(database.initialize());
   const files = { initialize: () => Effect.void, prepareDrafts: () => Effect.succeed([]), removeFile: () => Effect.void };
-  const mailbox = createMailboxStore({ database, files });
+  const mailbox = createMailboxStore({ database, files, hooks: silentHooks });
   for (const { id, threadId } of agents) {
     database.connection.run(
       `INSERT INTO projection_threads (thread_id, agent_id, title, created_at, updated_at, last_event_sequence)

@@ -1,7 +1,6 @@
 import type { Page } from '@tevu/shell/page';
 import type { Shell } from '@tevu/shell/shell';
 import type { SafeStorageCipher } from '../backend/core/sealed-secrets.ts';
-import type { Services } from './areas.ts';
 import type { BuildInfo } from './build-info.ts';
 import type { ApplicationFolders } from './folders.ts';
 import type { PageDirectory } from './ipc/page-directory.ts';
@@ -23,6 +22,13 @@ export interface Desktop {
   /** Closes every window, once it is remembered where they stood. */
   readonly close: () => Promise<void>;
 }
+
+/** Every long-lived service by its name. An area adds its own in its file. */
+// biome-ignore lint/suspicious/noEmptyInterface: areas add their services
+export interface Services {}
+
+/** How an area makes its services. */
+export type Builders = { readonly [Name in keyof Services]?: (application: Application) => Services[Name] };
 
 /** What every area is built from, and may hold on to. */
 export interface Application {

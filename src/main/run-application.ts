@@ -13,7 +13,6 @@ import { logDroppedEntries } from '../backend/core/logging/dropped-entries.ts';
 import { createSafeStorageCipher } from '../backend/core/sealed-secrets.ts';
 import { renameLegacyMcpServerIds } from '../backend/database/legacy-mcp-servers.ts';
 import type { Application } from './application.ts';
-import { createServices, registrations } from './areas.ts';
 import type { BuildInfo } from './build-info.ts';
 import type { ApplicationFolders } from './folders.ts';
 import { PageDirectory } from './ipc/page-directory.ts';
@@ -24,6 +23,7 @@ import { LinkDelivery } from './life-cycle/link-delivery.ts';
 import { ShutDown } from './life-cycle/shut-down.ts';
 import { Teardown } from './life-cycle/teardown.ts';
 import { openDesktop } from './open-desktop.ts';
+import { createServices, registerAreas } from './services.ts';
 import { openKeyring } from './start-up/keyring.ts';
 import type { Graphics } from './start-up/linux-graphics.ts';
 import type { Notice } from './windows/message-box.ts';
@@ -107,9 +107,9 @@ export const runApplication = (start: ApplicationStart): RunningApplication => {
   const open = async (): Promise<void> => {
     await runCauseEffect(application.services.preferences.load);
     await openDatabase(application);
+    registerAreas(application);
     await runCauseEffect(application.services.agentService.open);
     await keyringAnswered;
-    for (const register of registrations) register(application);
     try {
       application.door.assertComplete();
     } catch (failure) {

@@ -9,6 +9,7 @@ import { addThread, temporaryConversations } from '../conversations/testing/temp
 import { runCauseEffect as run } from '../core/effect-boundary.ts';
 import { temporaryFolder } from '../core/testing/temporary-folder.ts';
 import { createMailboxStore } from '../mailbox/mailbox-store.ts';
+import { silentHooks } from '../mailbox/testing/silent-hooks.ts';
 import { AgentFiles } from './agent-files.ts';
 import { answerFilePaths } from './answer-paths.ts';
 import { writeArchive } from './attachment-archive.ts';
@@ -156,7 +157,7 @@ test('an answer gets the files that it names, once', async () => {
   writeFileSync(join(root, 'chart.png'), 'picture');
   const { database, queries, runtime } = await temporaryConversations(['agent-1']);
   const files = new AttachmentFiles({ folder: join(dirname(root), 'Transfers') });
-  const mailbox = createMailboxStore({ database, files });
+  const mailbox = createMailboxStore({ database, files, hooks: silentHooks });
   const generated = new GeneratedAttachments({ files, agentFiles, mailbox, conversations: runtime });
   addThread(database, 'chat', 'agent-1');
   const answer = {

@@ -23,7 +23,7 @@ export class EditHolds {
     const timer = setTimeout(() => {
       this.#timers.delete(id);
       const delivery = this.#state.open.get(id)?.delivery;
-      if (delivery?.editId !== undefined && !isHeldForEdit(delivery)) this.#hooks.onEditLapsed?.(recipientAgentId);
+      if (delivery?.editId !== undefined && !isHeldForEdit(delivery)) this.#hooks.onEditLapsed(recipientAgentId);
     }, EDIT_HOLD_MS);
     this.#timers.set(id, timer.unref());
   }

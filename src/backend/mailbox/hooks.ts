@@ -1,13 +1,13 @@
 import type { DelegationBudgetRequest } from './delegation/budget-requests.ts';
 import type { ClaudeRoute } from './records.ts';
 
-/** What the mailbox asks and tells the services above it. They set what they care about. */
+/** What the mailbox asks and tells the services above it. */
 export interface MailboxHooks {
   /** The recipient's Claude route right now; nothing for agents of other providers, null when it cannot be read. */
-  captureClaudeRoute?: (agentId: string) => ClaudeRoute | null | undefined;
+  readonly captureClaudeRoute: (agentId: string) => ClaudeRoute | null | undefined;
   /** A tree of handoffs changed. */
-  onDelegationChanged?: (rootMessageId: string) => void;
-  onDelegationBudgetChanged?: (request: DelegationBudgetRequest) => void;
+  readonly onDelegationChanged: (rootMessageId: string) => void;
+  readonly onDelegationBudgetChanged: (request: DelegationBudgetRequest) => void;
   /** An editor has gone: its message may start. */
-  onEditLapsed?: (agentId: string) => void;
+  readonly onEditLapsed: (agentId: string) => void;
 }

@@ -9,6 +9,7 @@ import { runCauseEffect } from '../core/effect-boundary.ts';
 import { temporaryDatabase } from '../database/testing/temporary-database.ts';
 import { TevuDatabase } from '../database/tevu-database.ts';
 import { createMailboxStore } from './mailbox-store.ts';
+import { silentHooks } from './testing/silent-hooks.ts';
 import { filesBeside, temporaryMailbox } from './testing/temporary-mailbox.ts';
 
 /** Lets the sender work for a moment and kills it; answers what it promised. */
@@ -38,7 +39,7 @@ describe('the mailbox', () => {
       }
     }
     const database = new TevuDatabase({ userDataPath });
-    const mailbox = createMailboxStore({ database, files: filesBeside(database) });
+    const mailbox = createMailboxStore({ database, files: filesBeside(database), hooks: silentHooks });
     await runCauseEffect(mailbox.initialize());
     const stored = database.connection.rows('SELECT text FROM projection_mailbox_messages').map(({ text }) => Number(text));
     const queue = mailbox.listQueue('ann').deliveries;
@@ -139,7 +140,7 @@ describe('the mailbox', () => {
       }),
     );
     const open = async () => {
-      const mailbox = createMailboxStore({ database, files: filesBeside(database) });
+      const mailbox = createMailboxStore({ database, files: filesBeside(database), hooks: silentHooks });
       await runCauseEffect(mailbox.initialize());
       return mailbox;
     };

@@ -59,7 +59,6 @@ export interface MailboxStore
     ProtectedClaude,
     Drafts,
     StoredFiles {
-  readonly hooks: MailboxHooks;
   readonly gate: MailboxDeliveryGate;
   /** Before anything reads the mailbox. */
   initialize(): Effect.Effect<void, StoredStateFailure>;
@@ -69,12 +68,12 @@ export interface MailboxStore
 interface MailboxOptions {
   readonly database: TevuDatabase;
   readonly files: MailboxFiles;
+  readonly hooks: MailboxHooks;
 }
 
-export const createMailboxStore = ({ database, files }: MailboxOptions): MailboxStore => {
+export const createMailboxStore = ({ database, files, hooks }: MailboxOptions): MailboxStore => {
   const state = new MailboxState(database);
   const views = new MailViews(state);
-  const hooks: MailboxHooks = {};
   const gate = new MailboxDeliveryGate();
   const budget = new DelegationBudget(database);
   const journal = new DelegationJournal(state, hooks);
@@ -84,7 +83,6 @@ export const createMailboxStore = ({ database, files }: MailboxOptions): Mailbox
   const claude = protectedClaude(state);
 
   return {
-    hooks,
     gate,
     ...sending(shared),
     ...startingOrder(state, views),

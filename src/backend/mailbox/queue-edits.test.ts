@@ -30,7 +30,8 @@ describe('queue edits', () => {
   });
 
   test('a hold ends when its editor has gone, also over a restart', async () => {
-    const { mailbox, reopen, say } = await temporaryMailbox();
+    const lapsed = vi.fn();
+    const { mailbox, reopen, say } = await temporaryMailbox({ onEditLapsed: lapsed });
     const id = say('ann', 'Hello');
     mailbox.beginQueueEdit('ann', id, 'laptop');
     vi.advanceTimersByTime(EDIT_HOLD_MS - 1000);
@@ -38,8 +39,6 @@ describe('queue edits', () => {
     vi.advanceTimersByTime(EDIT_HOLD_MS - 1000);
 
     const restarted = await reopen();
-    const lapsed = vi.fn();
-    restarted.hooks.onEditLapsed = lapsed;
     expect(restarted.nextQueued('ann')).toBeNull();
     vi.advanceTimersByTime(EDIT_HOLD_MS);
     expect(lapsed).toHaveBeenCalledWith('ann');

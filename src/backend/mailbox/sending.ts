@@ -191,7 +191,7 @@ export const sending = ({ state, views, hooks, gate, attendance, budget, journal
           createdAt: message.createdAt,
           queueOrder: rows.nextQueueOrder(recipientAgentId),
           protectedClaude: input.protectedClaude,
-          claudeRoute: hooks.captureClaudeRoute?.(recipientAgentId),
+          claudeRoute: hooks.captureClaudeRoute(recipientAgentId),
         };
         rows.putDelivery({ delivery, message });
         if (chatStart !== undefined) {

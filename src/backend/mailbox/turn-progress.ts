@@ -154,7 +154,7 @@ export const turnProgress = ({ state, hooks, attendance, journal }: Collaborator
       change(rows, mail, {
         ...BACK_IN_QUEUE,
         queueOrder: rows.nextQueueOrder(agentId),
-        claudeRoute: hooks.captureClaudeRoute?.(agentId),
+        claudeRoute: hooks.captureClaudeRoute(agentId),
         retryOf: { threadId, turnId: failedAttemptId },
         mixedTurn: true,
         preTurnFailureId: undefined,

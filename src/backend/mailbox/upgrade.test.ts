@@ -6,6 +6,7 @@ import { migrateTevuDatabase } from '../database/schema/migrate.ts';
 import { MIGRATIONS } from '../database/schema/registry.ts';
 import { TevuDatabase } from '../database/tevu-database.ts';
 import { createMailboxStore } from './mailbox-store.ts';
+import { silentHooks } from './testing/silent-hooks.ts';
 import { filesBeside } from './testing/temporary-mailbox.ts';
 
 /** Mail as builds stored it that called agents bots and kept all idempotency keys in one text. */
@@ -61,7 +62,7 @@ test('mail of older builds is found after the upgrade', async () => {
   const userDataPath = await temporaryFolder();
   createOldMailbox(userDataPath);
   const database = new TevuDatabase({ userDataPath });
-  const mailbox = createMailboxStore({ database, files: filesBeside(database) });
+  const mailbox = createMailboxStore({ database, files: filesBeside(database), hooks: silentHooks });
   await runCauseEffect(mailbox.initialize());
   expect(mailbox.listQueue('ann').deliveries).toMatchObject([
     { text: 'Ask the bot', replyToMessageId: null },

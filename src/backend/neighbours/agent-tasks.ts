@@ -5,6 +5,8 @@ export interface AgentTaskTurns {
   /** Null once the task is closed. */
   threadId(taskId: string): string | null;
   taskForThread(threadId: string): string | null;
+  /** The thread of the task that a delivery belongs to; null for the agent's own chat. */
+  threadOfDelivery(deliveryId: string): string | null;
   /** Tasks that may run a turn at once. */
   limit(agentId: string): number;
   oneTurnAtATime(agentId: string): boolean;
@@ -16,6 +18,7 @@ export const noTasks: AgentTaskTurns = {
   taskIds: () => [],
   threadId: () => null,
   taskForThread: () => null,
+  threadOfDelivery: () => null,
   limit: () => 0,
   oneTurnAtATime: () => false,
   taskFailed: () => {},

@@ -1,5 +1,6 @@
 import type { AgentModelChoice, ProviderAccountId } from '@tevu/contracts/agents';
 import type { ClaudeProxyAdmission } from '@tevu/contracts/claude-proxy';
+import { sourceText } from '@tevu/i18n/source-text';
 
 /** The ways on which turns reach the accounts of Claude. */
 export interface ClaudeRoutes {
@@ -9,4 +10,16 @@ export interface ClaudeRoutes {
   assertSendAdmission(admission: ClaudeProxyAdmission): void;
   /** Throws, with words for the person, when the account takes admitted sends only. */
   assertPlainDelivery(choice: Pick<AgentModelChoice, 'providerAccountId'>): void;
+  /** Whether the admission of the delivery was taken back. */
+  isRevoked(deliveryId: string): boolean;
 }
+
+/** Every account is reached directly, so nothing can be admitted to a protected route. */
+export const directClaudeRoutes: ClaudeRoutes = {
+  directRevision: () => 0,
+  assertSendAdmission: () => {
+    throw new Error(sourceText('error.host.teamAccessUnavailable'));
+  },
+  assertPlainDelivery: () => {},
+  isRevoked: () => true,
+};

@@ -1,13 +1,20 @@
 import { join } from 'node:path';
 import { LocalAccountManager } from '../../backend/account/local-account.ts';
 import { LocalAccountSession } from '../../backend/account/local-account-session.ts';
-import type { Application } from '../application.ts';
+import type { Application, Builders } from '../application.ts';
 
-export const buildAccount = ({ folders }: Application): LocalAccountSession =>
-  new LocalAccountSession(new LocalAccountManager(join(folders.userData, 'local-account.json')));
+declare module '../application.ts' {
+  interface Services {
+    readonly account: LocalAccountSession;
+  }
+}
+
+export const builders = {
+  account: ({ folders }) => new LocalAccountSession(new LocalAccountManager(join(folders.userData, 'local-account.json'))),
+} satisfies Builders;
 
 /** Without an account service a sign-in and a sign-out change nothing: the answer is the state as it is. */
-export const registerAccount = ({ door, events, services }: Application): void => {
+export const register = ({ door, events, services }: Application): void => {
   const { account } = services;
   const state = () => account.state();
   door.register('auth', {

@@ -9,8 +9,8 @@ import type { StoredAgent } from '../../backend/agent/roster/stored-agent.ts';
 import { ContextStates } from '../../backend/agent/runtime-snapshot/context-states.ts';
 import { AgentEvents } from '../../backend/agent/service/agent-events.ts';
 import { LinkRecoveries } from '../../backend/agent/service/link-recoveries.ts';
-import type { TevuToolRouter } from '../../backend/agent/tools/tool-router.ts';
-import { createTools } from '../../backend/agent/tools/tools.ts';
+import { runtimeTools } from '../../backend/agent/tools/runtime-tools.ts';
+import { TevuToolRouter } from '../../backend/agent/tools/tool-router.ts';
 import { commandText } from '../../backend/agent/turn-steps/command-text.ts';
 import { toolSteps } from '../../backend/agent/turn-steps/tool-steps.ts';
 import { DeliveryRoutes } from '../../backend/agent/turns/delivery-routes.ts';
@@ -19,21 +19,33 @@ import { type Conversations, createConversations } from '../../backend/conversat
 import { DelegationApprovals } from '../../backend/mailbox/delegation/approvals.ts';
 import { createMailboxStore, type MailboxStore } from '../../backend/mailbox/mailbox-store.ts';
 import { QueueControls } from '../../backend/mailbox/queue-controls.ts';
-import { noTasks } from '../../backend/neighbours/agent-tasks.ts';
-import { noCompaction } from '../../backend/neighbours/context-compaction.ts';
-import { noRoutines } from '../../backend/neighbours/routines.ts';
 import { workspaceAccessEnforced } from '../../backend/providers/clients/codex/codex-turn-settings.ts';
 import { agentSpaceArchived } from '../../backend/spaces/ownership.ts';
 import { localCapability } from '../../backend/spaces/principal.ts';
-import type { Application } from '../application.ts';
+import type { Application, Builders } from '../application.ts';
+import { deferred } from '../services.ts';
 import { sessionInstructionsFor } from './files.ts';
 
-export const buildAgentEvents = (): AgentEvents => new AgentEvents();
+declare module '../application.ts' {
+  interface Services {
+    readonly agentEvents: AgentEvents;
+    readonly attention: AttentionRegistry;
+    readonly contextStates: ContextStates;
+    readonly conversations: Conversations;
+    readonly delegationApprovals: DelegationApprovals;
+    readonly deliveryRoutes: DeliveryRoutes;
+    readonly linkRecoveries: LinkRecoveries;
+    readonly mailbox: MailboxStore;
+    readonly queueControls: QueueControls;
+    readonly tools: TevuToolRouter;
+    readonly turns: Turns;
+  }
+}
 
-export const buildLinkRecoveries = ({ services }: Application): LinkRecoveries =>
+const createLinkRecoveries = ({ services }: Application): LinkRecoveries =>
   new LinkRecoveries({ agents: services.agents.store, events: services.agentEvents, mailbox: services.mailbox });
 
-export const buildContextStates = ({ folders, services, teardown }: Application): ContextStates => {
+const createContextStates = ({ folders, services, teardown }: Application): ContextStates => {
   const contextStates = new ContextStates({
     file: join(folders.userData, 'context-states.json'),
     sessions: services.conversations.sessions,
@@ -43,20 +55,25 @@ export const buildContextStates = ({ folders, services, teardown }: Application)
   return contextStates;
 };
 
-export const buildMailbox = ({ services, teardown }: Application): MailboxStore => {
-  const mailbox = createMailboxStore({ database: services.database, files: services.files.attachments });
-  const { emit } = services.agentEvents;
-  mailbox.hooks.onDelegationChanged = (rootMessageId) => emit({ type: 'delegation-changed', rootMessageId });
-  mailbox.hooks.onDelegationBudgetChanged = (request) => services.agentService.handoffChanged(request);
-  mailbox.hooks.onEditLapsed = (agentId) => {
-    services.conversations.sync.emitQueue(agentId);
-    services.turns.drain.scheduleDrain(agentId);
-  };
+const createMailbox = ({ services, teardown }: Application): MailboxStore => {
+  const mailbox = createMailboxStore({
+    database: services.database,
+    files: services.files.attachments,
+    hooks: {
+      captureClaudeRoute: (agentId) => services.deliveryRoutes.capture(agentId),
+      onDelegationChanged: (rootMessageId) => services.agentEvents.emit({ type: 'delegation-changed', rootMessageId }),
+      onDelegationBudgetChanged: (request) => services.agentService.handoffChanged(request),
+      onEditLapsed: (agentId) => {
+        services.conversations.sync.emitQueue(agentId);
+        services.turns.drain.scheduleDrain(agentId);
+      },
+    },
+  });
   teardown.push('stores', 'the mailbox', () => mailbox.dispose());
   return mailbox;
 };
 
-export const buildConversations = ({ services, teardown }: Application): Conversations => {
+const createConversationServices = ({ services, teardown }: Application): Conversations => {
   const { agentEvents, agents, database, mailbox } = services;
   const conversations = createConversations({
     database,
@@ -65,25 +82,25 @@ export const buildConversations = ({ services, teardown }: Application): Convers
     hooks: {
       emit: agentEvents.emit,
       emitError: agentEvents.emitError,
-      queueHold: () => null,
+      queueHold: () => null, // TODO(channels): why a channel holds the agent's queue.
       linkRecoveries: (agentId, threadId) => services.linkRecoveries.of(agentId, threadId),
-      routines: () => noRoutines,
+      routines: () => services.routines,
     },
   });
   teardown.push('stores', 'the chats', () => conversations.dispose());
   return conversations;
 };
 
-export const buildQueueControls = ({ services }: Application): QueueControls =>
+const createQueueControls = ({ services }: Application): QueueControls =>
   new QueueControls({
     mailbox: services.mailbox,
     runningTurn: (agentId) => services.turns.controls.steerableTurn(agentId),
     publishQueue: (agentId) => services.conversations.sync.emitQueue(agentId),
     scheduleDrain: (agentId) => services.turns.drain.scheduleDrain(agentId),
-    taskThreadId: () => null,
+    taskThreadId: (deliveryId) => services.tasks.threadOfDelivery(deliveryId),
   });
 
-export const buildDelegationApprovals = ({ services }: Application): DelegationApprovals => {
+const createDelegationApprovals = ({ services }: Application): DelegationApprovals => {
   const { agents, database, mailbox } = services;
   return new DelegationApprovals({
     database,
@@ -99,12 +116,12 @@ export const buildDelegationApprovals = ({ services }: Application): DelegationA
   });
 };
 
-export const buildAttention = ({ services }: Application): AttentionRegistry => {
+const createAttention = ({ services }: Application): AttentionRegistry => {
   const { agentEvents, agents, conversations, files, preferences } = services;
   const { approvalAutomation, questionAutoPick } = preferences;
   const attention = new AttentionRegistry({
     conversations: conversations.runtime,
-    routines: noRoutines,
+    routines: deferred(() => services.routines),
     approvalMode: (agentId) => approvalAutomation.approvalMode(agentId),
     workspaceSandboxed: (agentId) => {
       const agent = agents.store.get(agentId);
@@ -113,6 +130,8 @@ export const buildAttention = ({ services }: Application): AttentionRegistry => 
     pathWithinReach: (agentId, path) => files.agentFiles.pathWithinReach(agentId, path),
     commandText,
     questionAutoPick: () => questionAutoPick.get(),
+    // TODO(channels): false for the threads of channels and for other chats that people share.
+    personalThread: () => true,
     emit: agentEvents.emit,
     emitError: agentEvents.emitError,
     emitRuntimeSnapshot: () => services.agentService.publishRuntimeSnapshot(),
@@ -129,7 +148,17 @@ const teammatesIn =
     return agents.store.list().filter(({ id }) => ids.has(id));
   };
 
-export const buildTurns = ({ services, shutDown, teardown }: Application): Turns => {
+/** An admission to a route holds for one run of the application. */
+const createDeliveryRoutes = ({ services }: Application): DeliveryRoutes =>
+  new DeliveryRoutes({
+    agents: services.agents.store,
+    mailbox: services.mailbox,
+    claude: deferred(() => services.claudeRoutes),
+    hostRunId: randomUUID(),
+    memberMayUse: () => false, // TODO(team-host): the member's access to the agent.
+  });
+
+const createTurns = ({ services, shutDown, teardown }: Application): Turns => {
   const {
     agentEvents,
     agents,
@@ -142,15 +171,6 @@ export const buildTurns = ({ services, shutDown, teardown }: Application): Turns
     providers,
     stepDetails,
   } = services;
-  // Nobody manages the routes of Claude's accounts yet, nor the access of members to them.
-  const routes = new DeliveryRoutes({
-    agents: agents.store,
-    mailbox,
-    claude: null,
-    hostRunId: randomUUID(),
-    isRevoked: () => false,
-    memberMayUse: () => true,
-  });
   const turns = new Turns({
     database,
     agents: agents.store,
@@ -159,12 +179,15 @@ export const buildTurns = ({ services, shutDown, teardown }: Application): Turns
     providers: providers.runtime,
     attention,
     backgroundWork,
-    // Programs keep their context within bounds themselves; how full it is can be seen.
-    compaction: {
-      ...noCompaction,
-      updateBudget: (session, usage) => services.contextStates.observe(session, usage),
-      forgetThread: (session) => services.contextStates.forget(session),
-    },
+    channels: deferred(() => services.channels),
+    compaction: deferred(() => services.compaction),
+    images: deferred(() => services.images),
+    memoryHold: deferred(() => services.memoryHold),
+    networkProbe: () => Effect.succeed('online'), // TODO(providers): ask whether this computer is online.
+    routines: deferred(() => services.routines),
+    tasks: deferred(() => services.tasks),
+    taskQueues: deferred(() => services.taskQueues),
+    usageLimits: deferred(() => services.usageLimits),
     prompts: promptTexts,
     steps: toolSteps,
     details: stepDetails,
@@ -181,9 +204,10 @@ export const buildTurns = ({ services, shutDown, teardown }: Application): Turns
       steerAgentMessage: (agentId, deliveryId) => services.agentService.steerAgentMessage(agentId, deliveryId),
       startFailed: (agentId, turnId) => services.agentService.noteFailedStart({ agentId, turnId }),
       sharedRoot: () => agents.folders.shared,
+      assertModelServes: () => {}, // TODO(providers): refuse what the agent's model cannot read.
       teammates: teammatesIn(services),
     },
-    assertDeliveryRoute: (agent, context) => routes.assertDelivery(agent, context),
+    assertDeliveryRoute: (agent, context) => services.deliveryRoutes.assertDelivery(agent, context),
     drainHooks: {
       isSpaceArchived: (agentId) => agentSpaceArchived(database.connection, agentId),
       followUsageLimit: (agentId) => {
@@ -198,13 +222,12 @@ export const buildTurns = ({ services, shutDown, teardown }: Application): Turns
   return turns;
 };
 
-export const buildTools = ({ services }: Application): TevuToolRouter => {
+const addRuntimeTools = ({ services }: Application): void => {
   const { agents, attention, conversations, delegationApprovals, mailbox, preferences, providers, spaces, turns } = services;
   const { runtime } = providers;
   const scopeOf = (agentId: string) => spaces.capture(localCapability, spaces.spaceOf('agent', agentId));
-  return createTools({
+  const handlers = runtimeTools({
     attention,
-    runningToolScope: (client, externalThreadId, turnId) => turns.lifecycle.runningToolScope(client, externalThreadId, turnId),
     agents: {
       teammates: teammatesIn(services),
       createAgentProfile: (agent, callerId) => services.agentService.createAgentProfile(agent, scopeOf(callerId).writeScope),
@@ -224,7 +247,7 @@ export const buildTools = ({ services }: Application): TevuToolRouter => {
       delegations: delegationApprovals,
       mailbox,
       conversations: conversations.runtime,
-      tasks: noTasks,
+      tasks: services.tasks,
       stopDelivery: (deliveryId) => turns.controls.stopDelivery(deliveryId),
     },
     history: {
@@ -232,8 +255,31 @@ export const buildTools = ({ services }: Application): TevuToolRouter => {
       queries: conversations.queries,
       search: conversations.search,
       ownThreadId: (agentId) => agents.store.get(agentId)?.threadId ?? null,
-      tasks: noTasks,
+      tasks: services.tasks,
     },
     visuals: { queries: conversations.queries, generated: services.generatedAttachments },
   });
+  services.tools.add(handlers);
+};
+
+export const builders = {
+  agentEvents: () => new AgentEvents(),
+  attention: createAttention,
+  contextStates: createContextStates,
+  conversations: createConversationServices,
+  delegationApprovals: createDelegationApprovals,
+  deliveryRoutes: createDeliveryRoutes,
+  linkRecoveries: createLinkRecoveries,
+  mailbox: createMailbox,
+  queueControls: createQueueControls,
+  tools: ({ services }) =>
+    new TevuToolRouter({
+      attention: services.attention,
+      runningToolScope: (client, thread, turnId) => services.turns.lifecycle.runningToolScope(client, thread, turnId),
+    }),
+  turns: createTurns,
+} satisfies Builders;
+
+export const register = (application: Application): void => {
+  addRuntimeTools(application);
 };

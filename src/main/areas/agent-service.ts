@@ -2,16 +2,17 @@ import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { Effect } from 'effect';
 import { type AgentService, createAgentService } from '../../backend/agent/service/agent-service.ts';
+import { type AgentSteps, agentSteps } from '../../backend/agent/service/agent-steps.ts';
 import { runCauseEffect } from '../../backend/core/effect-boundary.ts';
 import { readSetupState } from '../../backend/core/setup-state.ts';
-import type { Application } from '../application.ts';
+import type { Application, Builders } from '../application.ts';
 import { agentAdminHandlers } from '../ipc/agent-admin-handlers.ts';
 import { agentChatHandlers } from '../ipc/agent-chat-handlers.ts';
 import { AgentEventForwarder } from '../ipc/agent-event-forwarder.ts';
 import { agentHandlers } from '../ipc/agent-handlers.ts';
 import { agentMessageHandlers, delegationHandlers } from '../ipc/agent-message-handlers.ts';
 
-export const buildAgentService = ({ folders, services }: Application): AgentService => {
+const create = ({ folders, services }: Application): AgentService => {
   const { runtime, start } = services.providers;
   const preferredRuntime = readSetupState(join(folders.userData, 'setup.json')).pipe(
     Effect.map(({ preferredProvider, preferredModel }) => ({
@@ -35,6 +36,7 @@ export const buildAgentService = ({ folders, services }: Application): AgentServ
     preferredRuntime,
     providers: runtime,
     queue: services.queueControls,
+    steps: services.agentSteps,
     startProviders: start,
     turns: services.turns,
   });
@@ -71,7 +73,16 @@ const forwardEvents = ({ events, pages, services }: Application): void => {
   );
 };
 
-export const registerAgentService = (application: Application): void => {
+declare module '../application.ts' {
+  interface Services {
+    readonly agentService: AgentService;
+    readonly agentSteps: AgentSteps;
+  }
+}
+
+export const builders = { agentService: create, agentSteps } satisfies Builders;
+
+export const register = (application: Application): void => {
   const { door, services, whenStarted } = application;
   forwardEvents(application);
   door.register('agent', {

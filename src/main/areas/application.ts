@@ -2,6 +2,6 @@ import type { Application } from '../application.ts';
 import { appHandlers } from '../ipc/app-handlers.ts';
 
 /** What pages ask of the application itself. */
-export const registerApplication = (application: Application): void => {
+export const register = (application: Application): void => {
   application.door.register('app', appHandlers(application));
 };

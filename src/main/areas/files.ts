@@ -12,10 +12,8 @@ import { GeneratedAttachments } from '../../backend/attachments/generated-attach
 import { RemoteFileCache } from '../../backend/attachments/remote-file-cache.ts';
 import { runCauseEffect } from '../../backend/core/effect-boundary.ts';
 import { createTevuLogger } from '../../backend/core/logger.ts';
-import { noDocumentPreview } from '../../backend/neighbours/document-preview.ts';
-import { noJoinedServerFiles } from '../../backend/neighbours/joined-server-files.ts';
 import { localCapability } from '../../backend/spaces/principal.ts';
-import type { Application } from '../application.ts';
+import type { Application, Builders } from '../application.ts';
 import { FileDesk } from '../files/file-desk.ts';
 import { JoinedFiles } from '../files/joined-files.ts';
 import { attachmentHandlers } from '../ipc/attachment-handlers.ts';
@@ -33,7 +31,7 @@ export interface Files {
   readonly touched: ThreadFiles;
 }
 
-export const buildFiles = ({ folders, services }: Application): Files => {
+const createFiles = ({ folders, services }: Application): Files => {
   const { folders: places, store: agents } = services.agents;
   const touched = new ThreadFiles();
   return {
@@ -43,7 +41,7 @@ export const buildFiles = ({ folders, services }: Application): Files => {
   };
 };
 
-export const buildGeneratedAttachments = ({ services }: Application): GeneratedAttachments => {
+const createGeneratedAttachments = ({ services }: Application): GeneratedAttachments => {
   const { conversations, files, mailbox } = services;
   return new GeneratedAttachments({
     files: files.attachments,
@@ -53,7 +51,7 @@ export const buildGeneratedAttachments = ({ services }: Application): GeneratedA
   });
 };
 
-export const buildStepDetails = ({ services, teardown }: Application): StepDetails => {
+const createStepDetails = ({ services, teardown }: Application): StepDetails => {
   const details = new StepDetails({ database: services.database, files: services.files.touched });
   teardown.push('stores', 'the details of tool steps', () => details.dispose());
   return details;
@@ -65,6 +63,11 @@ export const sessionInstructionsFor = ({ services }: Pick<Application, 'services
   return sessionInstructions({
     sharedRoot: () => agents.folders.shared,
     agentDefaults: () => preferences.agentDefaults.get(),
+    isServerHost: false, // TODO(team-host): true in server mode.
+    memories: () => services.memories,
+    vault: () => null, // TODO(vault): what the vault holds for the agent.
+    automationCommand: () => null, // TODO(routines): the command with which agents run their automations.
+    homeSkills: async () => [], // TODO(skills): the skills in the home folder that the agent's program reads by itself.
     sectionTeammates: (agentId) => {
       const scope = spaces.capture(localCapability, spaces.spaceOf('agent', agentId));
       const known = agents.store.list().filter(({ id }) => scope.owns('agent', id) && !agents.store.isHidden(id));
@@ -73,7 +76,23 @@ export const sessionInstructionsFor = ({ services }: Pick<Application, 'services
   });
 };
 
-export const registerFiles = (application: Application): void => {
+declare module '../application.ts' {
+  interface Services {
+    readonly backgroundWork: BackgroundWork;
+    readonly files: Files;
+    readonly generatedAttachments: GeneratedAttachments;
+    readonly stepDetails: StepDetails;
+  }
+}
+
+export const builders = {
+  backgroundWork: ({ services }) => new BackgroundWork({ emit: services.agentEvents.emit }),
+  files: createFiles,
+  generatedAttachments: createGeneratedAttachments,
+  stepDetails: createStepDetails,
+} satisfies Builders;
+
+export const register = (application: Application): void => {
   const { desktop, door, folders, services, teardown, whenStarted } = application;
   const { agentEvents, generatedAttachments, joinedServers, mailbox, preferences } = services;
   const shell = desktop.then((opened) => opened.shell);
@@ -83,8 +102,7 @@ export const registerFiles = (application: Application): void => {
   whenStarted(() => cache.start());
   whenStarted(() => services.stepDetails.start());
   joinedServers.subscribe(() => void cache.keepServers(joinedServers.summaries().map(({ id }) => id)));
-  const servers = noJoinedServerFiles;
-  const documents = noDocumentPreview;
+  const { documents, joinedServerFiles: servers } = services;
   const joined = new JoinedFiles({ servers, cache, desk, documents });
   const previewPages = new PreviewPages();
   const { importAttachments, ...attachments } = attachmentHandlers(application, {
@@ -107,6 +125,3 @@ export const registerFiles = (application: Application): void => {
     );
   });
 };
-
-export const buildBackgroundWork = ({ services }: Application): BackgroundWork =>
-  new BackgroundWork({ emit: services.agentEvents.emit });

@@ -3,11 +3,11 @@ import { runCauseEffect } from '../../backend/core/effect-boundary.ts';
 import type { AgentProviderClient } from '../../backend/providers/clients/contract.ts';
 import type { ProviderRuntimeHooks } from '../../backend/providers/runtime/hooks.ts';
 import { createProviderServices, type ProviderServices } from '../../backend/providers/runtime/provider-services.ts';
-import type { Application } from '../application.ts';
+import type { Application, Builders } from '../application.ts';
 import { providerHandlers } from '../ipc/provider-handlers.ts';
 
-/** What the agents on them make of the news of providers. */
-export const buildProviderHooks = ({ services }: Application): ProviderRuntimeHooks => {
+/** What the agents on them make of the notifications of providers. */
+const providerHooks = ({ services }: Application): ProviderRuntimeHooks => {
   /** What only its program could answer or end. */
   const forgetWorkOf = (client: AgentProviderClient): void => {
     services.attention.clear(client);
@@ -38,11 +38,20 @@ export const buildProviderHooks = ({ services }: Application): ProviderRuntimeHo
   };
 };
 
-export const buildProviders = ({ folders, services, teardown }: Application): ProviderServices => {
-  const { agentEvents, providerHooks } = services;
+const createProviders = (application: Application): ProviderServices => {
+  const { folders, services, teardown } = application;
+  const { agentEvents } = services;
   const providers = createProviderServices({
     userDataPath: folders.userData,
-    hooks: providerHooks,
+    resources: null, // TODO(packaging): the folder with the programs that come with the application.
+    // TODO(provider-accounts): added accounts, and signing in to them.
+    accounts: null,
+    signIns: null,
+    clientContext: {
+      agentEnvironment: () => ({}), // TODO(github): the sign-in to GitHub.
+      serverReads: () => null, // TODO(team-host): what agents may read on a server.
+    },
+    hooks: providerHooks(application),
     emit: agentEvents.emit,
     reportFailure: ({ code, failure, ...subject }) => agentEvents.report(code, failure, subject),
   });
@@ -50,6 +59,14 @@ export const buildProviders = ({ folders, services, teardown }: Application): Pr
   return providers;
 };
 
-export const registerProviders = ({ door, services }: Application): void => {
+declare module '../application.ts' {
+  interface Services {
+    readonly providers: ProviderServices;
+  }
+}
+
+export const builders = { providers: createProviders } satisfies Builders;
+
+export const register = ({ door, services }: Application): void => {
   door.register('providers', providerHandlers(services.providers.runtime));
 };

@@ -1,7 +1,8 @@
 import { runCauseEffect } from '../../backend/core/effect-boundary.ts';
 import type { ShellProcess } from '../../backend/core/resource-monitor/process-groups.ts';
 import { ResourceMonitor } from '../../backend/core/resource-monitor/resource-monitor.ts';
-import type { Application } from '../application.ts';
+import { type MemoryHold, noMemoryHold } from '../../backend/neighbours/memory-hold.ts';
+import type { Application, Builders } from '../application.ts';
 
 const TYPES: Readonly<Record<string, string>> = { browser: 'Browser', renderer: 'Tab' };
 
@@ -22,7 +23,7 @@ const onResume = (listener: () => void): (() => void) => {
 };
 
 /** The database tells it of every request, so it may be built in the midst of any other service: it asks for them later. */
-export const buildResourceMonitor = ({ desktop, folders, pages, services }: Application): ResourceMonitor => {
+const createResourceMonitor = ({ desktop, folders, pages, services }: Application): ResourceMonitor => {
   const shellProcesses = async (): Promise<ShellProcess[]> => {
     const { shell } = await desktop;
     return (await shell.processes()).map(({ type, id }) => ({ type: TYPES[type] ?? type, pid: id }));
@@ -46,7 +47,20 @@ export const buildResourceMonitor = ({ desktop, folders, pages, services }: Appl
   });
 };
 
-export const registerResourceMonitor = ({ services, teardown, whenStarted }: Application): void => {
+declare module '../application.ts' {
+  interface Services {
+    readonly memoryHold: MemoryHold;
+    readonly resourceMonitor: ResourceMonitor;
+  }
+}
+
+export const builders = {
+  // TODO(resource-monitor): hold new turns while the computer runs out of memory.
+  memoryHold: () => noMemoryHold,
+  resourceMonitor: createResourceMonitor,
+} satisfies Builders;
+
+export const register = ({ services, teardown, whenStarted }: Application): void => {
   const { resourceMonitor } = services;
   teardown.push('stores', 'the resource monitor', () => runCauseEffect(resourceMonitor.close()));
   // Nobody takes the figures of a closed day yet.

@@ -1,14 +1,26 @@
 import type { Page } from '@tevu/shell/page';
+import { type JoinedServerFiles, noJoinedServerFiles } from '../../backend/neighbours/joined-server-files.ts';
 import { type JoinedServers, noJoinedServers } from '../../backend/team/joined/joined-servers.ts';
 import { ServerList } from '../../backend/team/joined/server-list.ts';
-import type { Application } from '../application.ts';
+import type { Application, Builders } from '../application.ts';
 import { serversHandlers } from '../ipc/servers-handlers.ts';
 
-export const buildJoinedServers = (): JoinedServers => noJoinedServers;
+declare module '../application.ts' {
+  interface Services {
+    readonly joinedServers: JoinedServers;
+    readonly joinedServerFiles: JoinedServerFiles;
+    readonly servers: ServerList;
+  }
+}
 
-export const buildServers = ({ services }: Application): ServerList => new ServerList(services.joinedServers);
+export const builders = {
+  // TODO(servers): the servers that the person joined, and their files.
+  joinedServers: () => noJoinedServers,
+  joinedServerFiles: () => noJoinedServerFiles,
+  servers: ({ services }) => new ServerList(services.joinedServers),
+} satisfies Builders;
 
-export const registerServers = ({ door, events, links, pages, services }: Application): void => {
+export const register = ({ door, events, links, pages, services }: Application): void => {
   const { servers, joinedServers } = services;
   const takeInvite = (page: Page) => (pages.rolesOf(page).includes('main') ? links.takeInvite() : null);
   door.register('servers', serversHandlers({ list: servers, joined: joinedServers, takeInvite }));

@@ -10,14 +10,14 @@ import { SpaceSidebarLayouts } from '../../backend/spaces/sidebar-layouts/space-
 import { SpaceAdministration } from '../../backend/spaces/space-administration.ts';
 import { SpaceNews } from '../../backend/spaces/space-news.ts';
 import type { SpaceWork } from '../../backend/spaces/space-work.ts';
-import type { Application } from '../application.ts';
+import type { Application, Builders } from '../application.ts';
 import { projectSpaceHandlers } from '../ipc/project-space-handlers.ts';
 
-export const buildSpaces = ({ services }: Application): ProjectSpaces =>
+const createSpaces = ({ services }: Application): ProjectSpaces =>
   new ProjectSpaces({ database: services.database, hostId: LOCAL_SERVER_ID });
 
 /** What the agents in a space do, for whoever archives it. */
-export const buildSpaceWork = ({ services }: Application): SpaceWork => ({
+const createSpaceWork = ({ services }: Application): SpaceWork => ({
   needsYou: (agentId) => services.attention.waitingFor(agentId),
   unread: (principalId, agentIds) => {
     const agents = services.agents.store.list().filter(({ id }) => agentIds.includes(id));
@@ -30,7 +30,7 @@ export const buildSpaceWork = ({ services }: Application): SpaceWork => ({
   },
 });
 
-export const buildShownSpaces = ({ pages, services }: Application): ShownSpaces<Page> =>
+const createShownSpaces = ({ pages, services }: Application): ShownSpaces<Page> =>
   new ShownSpaces({
     spaces: services.spaces,
     agentOf: (page) => {
@@ -39,7 +39,7 @@ export const buildShownSpaces = ({ pages, services }: Application): ShownSpaces<
     },
   });
 
-export const buildSidebarLayouts = ({ folders, services }: Application): SpaceSidebarLayouts =>
+const createSidebarLayouts = ({ folders, services }: Application): SpaceSidebarLayouts =>
   new SpaceSidebarLayouts({
     userDataPath: folders.userData,
     // In the order of a sidebar that nobody has ordered.
@@ -51,10 +51,26 @@ export const buildSidebarLayouts = ({ folders, services }: Application): SpaceSi
     ],
   });
 
+declare module '../application.ts' {
+  interface Services {
+    readonly shownSpaces: ShownSpaces<Page>;
+    readonly sidebarLayouts: SpaceSidebarLayouts;
+    readonly spaces: ProjectSpaces;
+    readonly spaceWork: SpaceWork;
+  }
+}
+
+export const builders = {
+  shownSpaces: createShownSpaces,
+  sidebarLayouts: createSidebarLayouts,
+  spaces: createSpaces,
+  spaceWork: createSpaceWork,
+} satisfies Builders;
+
 /** Many a second while agents work, and nothing that shows in a space. */
 const STREAMED: ReadonlySet<AgentEvent['type']> = new Set(['conversation-delta', 'turn-progress', 'status', 'usage-changed']);
 
-export const registerSpaces = ({ door, events, services, teardown }: Application): void => {
+export const register = ({ door, events, services, teardown }: Application): void => {
   const { agentEvents, database, shownSpaces, spaces, spaceWork: work } = services;
   const administration = new SpaceAdministration({ database, spaces, work });
   const news = new SpaceNews({

@@ -29,7 +29,7 @@ export interface RequestSender<Window = unknown> {
   readonly origin: string;
 }
 
-type Result<T> = T | Promise<T> | Effect.Effect<T, unknown>;
+type Result<T> = T | Effect.Effect<T, unknown> | Promise<T | Effect.Effect<T, unknown>>;
 type Input<E> = [PayloadOf<E>] extends [undefined] ? [] : [payload: PayloadOf<E>];
 /** A handler without an answer may leave out the return. */
 type Output<E> = Result<[AnswerOf<E>] extends [undefined] ? void : AnswerOf<E>>;
@@ -167,5 +167,7 @@ const scopedRequest = (value: unknown): { serverId: string; payload: unknown } =
   return { serverId: value.serverId, payload: value.payload };
 };
 
-const settle = (result: Result<unknown>): unknown =>
-  Effect.isEffect(result) ? runCauseEffect(result as Effect.Effect<unknown, unknown>) : result;
+const settle = async (result: Result<unknown>): Promise<unknown> => {
+  const answer = await result;
+  return Effect.isEffect(answer) ? runCauseEffect(answer as Effect.Effect<unknown, unknown>) : answer;
+};

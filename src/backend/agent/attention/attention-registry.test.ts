@@ -42,6 +42,7 @@ const startAttention = async (
     workspaceSandboxed: () => settings.isSandboxed ?? false,
     pathWithinReach: (_agentId, path) => path.startsWith('/workspace/'),
     commandText: (params) => (params as { command?: string }).command ?? null,
+    personalThread: () => true,
     questionAutoPick: () => state.autoPick,
     ...(clock && { clock: { now: () => clock.now, wallNow: () => clock.wall } }),
     emit: (event) => events.push(event),

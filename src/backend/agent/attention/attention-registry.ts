@@ -44,7 +44,7 @@ export interface AttentionOptions {
   readonly commandText: (params: unknown) => string | null;
   readonly questionAutoPick: () => QuestionAutoPickPreference;
   /** Whether the chat is between one person and the agent: only there questions are answered for the person. */
-  readonly personalThread?: (threadId: string) => boolean;
+  readonly personalThread: (threadId: string) => boolean;
   readonly clock?: AutoPickClock;
   readonly emit: (event: AgentEvent) => void;
   readonly emitError: (code: string, failure: unknown, agentId?: string) => void;
@@ -65,7 +65,7 @@ export class AttentionRegistry {
     this.#options = options;
     this.#items = new WaitingItems(options);
     this.#approvals = new Approvals({ ...options, items: this.#items });
-    this.#prompts = new Prompts({ personalThread: () => true, ...options, items: this.#items });
+    this.#prompts = new Prompts({ ...options, items: this.#items });
   }
 
   // What programs and tools ask.

@@ -5,16 +5,18 @@ import { developerInstructions, type HomeSkill, type VaultState } from './develo
 import { memoryContext } from './memory-context.ts';
 import type { SectionTeammates } from './section-teammates.ts';
 
-/** What instructions tell about. Whatever is left out does not exist here. */
+/** What instructions tell about. */
 export interface InstructionSources {
   readonly sharedRoot: () => string;
   readonly agentDefaults: () => AgentDefaults;
   readonly sectionTeammates: (agentId: string) => SectionTeammates | null;
-  readonly isServerHost?: boolean;
-  readonly memories?: AgentMemories;
-  readonly vault?: () => VaultState | null;
-  readonly automationCommand?: (agentId: string) => string | null;
-  readonly homeSkills?: (agent: AgentSummary) => Promise<readonly HomeSkill[]>;
+  readonly isServerHost: boolean;
+  /** Null while agents have no memories. */
+  readonly memories: () => AgentMemories | null;
+  /** Null while there is no vault. */
+  readonly vault: () => VaultState | null;
+  readonly automationCommand: (agentId: string) => string | null;
+  readonly homeSkills: (agent: AgentSummary) => Promise<readonly HomeSkill[]>;
 }
 
 /**
@@ -28,7 +30,7 @@ export const sessionInstructions =
   ({
     sharedRoot,
     agentDefaults,
-    isServerHost = false,
+    isServerHost,
     memories,
     vault,
     automationCommand,
@@ -36,7 +38,8 @@ export const sessionInstructions =
     ...sources
   }: InstructionSources): SessionContext['instructions'] =>
   async (agent, { isSideThread }) => {
-    const remembered = memories ? memoryContext(memories, agent.id) : null;
+    const known = memories();
+    const remembered = known && memoryContext(known, agent.id);
     const sectionTeammates = sources.sectionTeammates(agent.id);
     const isWithTurns = isToldWithTurns(agent);
     const text = developerInstructions(agent, {
@@ -44,9 +47,9 @@ export const sessionInstructions =
       agentDefaults: agentDefaults(),
       isSideThread,
       isServerHost,
-      vault: vault?.() ?? null,
-      automationCommand: automationCommand?.(agent.id) ?? null,
-      homeSkills: (await homeSkills?.(agent)) ?? [],
+      vault: vault(),
+      automationCommand: automationCommand(agent.id),
+      homeSkills: await homeSkills(agent),
       memories: isWithTurns ? null : remembered,
       sectionTeammates: isWithTurns ? null : sectionTeammates,
     });

@@ -25,6 +25,7 @@ export const agentDuplication = ({
   layouts,
   mailbox,
   preferences,
+  steps,
   turns,
 }: AgentCollaborators): AgentDuplication => {
   /** What waits in the queue has touched no file yet, and goes on waiting. */
@@ -57,7 +58,11 @@ export const agentDuplication = ({
               space: scope.writeScope,
               layouts: layouts.forScope(scope),
               chatIds: () => layouts.chatIdsOf(scope),
-              prepare: (copyId) => copyApprovalMode(agentId, copyId),
+              prepare: (copyId) =>
+                Effect.andThen(
+                  copyApprovalMode(agentId, copyId),
+                  Effect.forEach(steps.duplication, (step) => step(agentId, copyId), { discard: true }),
+                ),
             }),
           ),
         (release) => Effect.sync(release),

@@ -11,7 +11,15 @@ export interface AgentRemoval {
   deleteAgent(agentId: string): Effect.Effect<void, AgentOperationFailed>;
 }
 
-export const agentRemoval = ({ agents, conversations, layouts, mailbox, providers, turns }: AgentCollaborators): AgentRemoval => {
+export const agentRemoval = ({
+  agents,
+  conversations,
+  layouts,
+  mailbox,
+  providers,
+  steps,
+  turns,
+}: AgentCollaborators): AgentRemoval => {
   const deleting = new Set<string>();
 
   const begin = (agentId: string) => {
@@ -30,6 +38,7 @@ export const agentRemoval = ({ agents, conversations, layouts, mailbox, provider
   const remove = Effect.fnUntraced(function* (agentId: string) {
     yield* providers.stopAgentProcess(agentId);
     // The agent goes last: what is cut off before that can be asked for again.
+    for (const step of steps.removal) yield* rewrap(step(agentId));
     yield* rewrap(mailbox.deleteAgentData(agentId));
     yield* rewrap(agents.workspaces.delete(agentId));
     conversations.runtime.forgetAgent(agentId);

@@ -14,6 +14,7 @@ import type { BackgroundWork } from '../runtime-snapshot/background-work.ts';
 import type { ContextStates } from '../runtime-snapshot/context-states.ts';
 import type { Turns } from '../turns/turns.ts';
 import type { AgentEvents } from './agent-events.ts';
+import type { AgentSteps } from './agent-steps.ts';
 
 /** What the person chose when the application was set up. */
 export interface PreferredRuntime {
@@ -39,5 +40,6 @@ export interface AgentCollaborators {
   readonly queue: QueueControls;
   /** Ends when every provider that is on had its try. */
   readonly startProviders: Effect.Effect<void>;
+  readonly steps: AgentSteps;
   readonly turns: Turns;
 }

@@ -1,7 +1,11 @@
-import { Effect } from 'effect';
+import { Cause, Effect } from 'effect';
+import { createTevuLogger } from '../../core/logger.ts';
+import type { AgentSteps } from './agent-steps.ts';
 import type { AgentUpdates } from './agent-updates.ts';
 import type { AgentCollaborators } from './collaborators.ts';
 import { type AgentOperationFailed, rewrap, sync } from './failures.ts';
+
+const logger = createTevuLogger('agent-service');
 
 /** A window that was closed in the middle of a send may ask for its message again after this long. */
 const SEND_RETRY_WINDOW_MS = 30 * 24 * 60 * 60_000;
@@ -13,6 +17,16 @@ export interface Life {
   readonly start: Effect.Effect<void, AgentOperationFailed>;
 }
 
+const runSteps = (steps: AgentSteps['open']) =>
+  Effect.forEach(
+    steps,
+    (step) =>
+      Effect.catchCause(step, (cause) =>
+        Effect.sync(() => logger.error('An area did not start with the agents.', Cause.squash(cause))),
+      ),
+    { discard: true },
+  );
+
 export const life = (
   {
     agents: { store },
@@ -23,6 +37,7 @@ export const life = (
     preferredRuntime,
     providers,
     startProviders,
+    steps,
     turns,
   }: AgentCollaborators,
   updates: AgentUpdates,
@@ -38,6 +53,7 @@ export const life = (
         conversations.sync.emitQueue(id);
       }
     });
+    yield* runSteps(steps.open);
   }).pipe(Effect.withSpan('AgentService.open')),
 
   start: Effect.gen(function* () {
@@ -48,5 +64,6 @@ export const life = (
     const { provider } = yield* preferredRuntime;
     providers.prefer(provider);
     yield* startProviders;
+    yield* runSteps(steps.start);
   }).pipe(Effect.withSpan('AgentService.start')),
 });

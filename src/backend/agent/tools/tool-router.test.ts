@@ -20,7 +20,8 @@ import type { ToolResult } from '../../providers/clients/contract.ts';
 import { AttentionRegistry } from '../attention/attention-registry.ts';
 import type { AgentUpdate } from '../roster/agent-store.ts';
 import { newAgent, type StoredAgent, withChanges } from '../roster/stored-agent.ts';
-import { createTools } from './tools.ts';
+import { runtimeTools } from './runtime-tools.ts';
+import { TevuToolRouter } from './tool-router.ts';
 
 const MODELS: AgentModelOption[] = [
   ['codex', 'gpt-6-luna', ['low', 'medium']],
@@ -53,6 +54,7 @@ const startTools = async () => {
     workspaceSandboxed: () => false,
     pathWithinReach: () => false,
     commandText: () => null,
+    personalThread: () => true,
     questionAutoPick: () => ({ enabled: false, minutes: 10 }),
     emit: (event) => events.push(event),
     emitError: () => {},
@@ -68,7 +70,7 @@ const startTools = async () => {
     agentIds: () => [...agents.keys()],
   });
   await runCauseEffect(preferences.load);
-  const tools = createTools({
+  const tools = new TevuToolRouter({
     attention,
     runningToolScope: (_client, externalThreadId, turnId) => {
       const [agentId, threadId] = [
@@ -77,6 +79,9 @@ const startTools = async () => {
       ];
       return turnId !== 'turn' || agentId === null || threadId === null ? null : { agentId, threadId };
     },
+  });
+  const handlers = runtimeTools({
+    attention,
     person: {
       agent: (id) => agents.get(id) ?? null,
       agentDefaults: () => ({ allowAutomation: false, allowNewChat: false, quickAcknowledgement: true }),
@@ -141,6 +146,7 @@ const startTools = async () => {
       preferences,
     },
   });
+  tools.add(handlers);
   runtime.change(
     { agentId: 'ann' },
     {},

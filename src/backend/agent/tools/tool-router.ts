@@ -38,28 +38,35 @@ export interface ToolRouterOptions {
     externalThreadId: string,
     turnId: string,
   ) => { readonly agentId: string; readonly threadId: string } | null;
-  readonly handlers: ToolHandlers;
 }
 
-type Handler = (call: ToolCall) => ToolAnswer | Effect.Effect<ToolAnswer, unknown>;
+type Answer = ToolAnswer | Effect.Effect<ToolAnswer, unknown>;
+type Handler = (call: ToolCall) => Answer | Promise<Answer>;
 
 /** Answers whatever agent programs ask while they work: calls of the application's tools here, all else through a person. */
 export class TevuToolRouter {
   readonly #options: ToolRouterOptions;
-  readonly #handlers: ReadonlyMap<string, Handler>;
+  readonly #handlers = new Map<string, Handler>();
   /** The calls that wait, each with the program's thread. A program may send one again meanwhile; the tool runs once. */
   readonly #running = new WeakMap<AgentProviderClient, Map<RequestId, unknown>>();
 
   constructor(options: ToolRouterOptions) {
     this.#options = options;
     const isOffered = (tool: CatalogTool) => this.#handlers.has(tool.name);
-    const handlers: ToolHandlers = {
-      ...options.handlers,
+    this.add({
       tool_search: ({ input }) => toolResult(searchTools(input, isOffered)),
       tool_describe: ({ input }) => toolResult(describeTools(input, isOffered)),
       tool_call: (call) => this.#run(call, call.input.name, call.input.arguments ?? {}),
-    };
-    this.#handlers = new Map(Object.entries(handlers).map(([tool, handler]) => [`tevu.${tool}`, handler as Handler]));
+    });
+  }
+
+  /** Each area adds the tools of its service. A tool is offered from then on. */
+  add(handlers: ToolHandlers): void {
+    for (const [tool, handler] of Object.entries(handlers)) {
+      const name = `tevu.${tool}`;
+      if (this.#handlers.has(name)) throw new Error(`Two handlers for the tool ${name}.`);
+      this.#handlers.set(name, handler as Handler);
+    }
   }
 
   sessionTools(): SessionTool[] {
@@ -125,8 +132,9 @@ export class TevuToolRouter {
     if (!checked.success) return Effect.fail(new ToolRefused(argumentProblems(checked.error)));
     const { request } = outer;
     const params = { ...(request.params as object), tool: tool.tool, arguments: checked.data };
-    const answer = handler({ ...outer, input: checked.data, request: { ...request, params } });
-    return Effect.isEffect(answer) ? answer : Effect.succeed(answer);
+    return Effect.promise(async () => handler({ ...outer, input: checked.data, request: { ...request, params } })).pipe(
+      Effect.flatMap((answer) => (Effect.isEffect(answer) ? answer : Effect.succeed(answer))),
+    );
   }
 
   #failure(tool: string, failure: unknown): ToolAnswer {

@@ -114,11 +114,11 @@ export interface TurnHooks {
   /** The agents that this one can write to, and itself. */
   readonly teammates: (agentId: string) => readonly AgentSummary[];
   /** A message of another agent waits: it may go into the turn that its recipient runs. */
-  readonly steerAgentMessage?: (agentId: string, deliveryId: string) => void;
+  readonly steerAgentMessage: (agentId: string, deliveryId: string) => void;
   /** Throws, with words for the person, when the agent's model cannot read what the turn brings. */
-  readonly assertModelServes?: (agent: AgentSummary, hasPictures: boolean) => void;
+  readonly assertModelServes: (agent: AgentSummary, hasPictures: boolean) => void;
   /** Messages came to no turn; the try has an id of its own. */
-  readonly startFailed?: (agentId: string, attemptId: string) => void;
+  readonly startFailed: (agentId: string, attemptId: string) => void;
   /** The folder that all agents share. */
   readonly sharedRoot: () => string;
 }

@@ -45,9 +45,9 @@ test.each<[string, string | null, typeof claude | null, object | null]>([
       assertSendAdmission: ({ revision }) => {
         if (revision !== 3) throw new Error('refused');
       },
+      isRevoked: () => false,
     },
     hostRunId: 'this run',
-    isRevoked: () => false,
     memberMayUse: () => false,
   });
   const delivery = { id: 'message' };

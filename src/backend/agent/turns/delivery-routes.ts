@@ -11,11 +11,9 @@ type RoutedAgent = Pick<AgentSummary, 'id' | 'provider' | 'providerAccountId'>;
 export interface DeliveryRoutePorts {
   readonly agents: Pick<TurnAgents, 'list'>;
   readonly mailbox: Pick<MailboxStore, 'protectedClaudeCanDispatch'>;
-  /** Null: Claude's routes are not managed, and every delivery may go. */
-  readonly claude: ClaudeRoutes | null;
+  readonly claude: ClaudeRoutes;
   /** This run of the application; an admission holds for one. */
   readonly hostRunId: string;
-  readonly isRevoked: (deliveryId: string) => boolean;
   readonly memberMayUse: (memberId: string, agentId: string) => boolean;
 }
 
@@ -39,7 +37,7 @@ export class DeliveryRoutes {
     if (agent === null || !isClaude(agent)) return undefined;
     const accountId = accountOf(agent);
     try {
-      return this.#ports.claude === null ? null : { accountId, revision: this.#ports.claude.directRevision(accountId) };
+      return { accountId, revision: this.#ports.claude.directRevision(accountId) };
     } catch {
       return null;
     }
@@ -48,7 +46,6 @@ export class DeliveryRoutes {
   /** Throws when the delivery may not go out now. The agent may be an older record than the store's. */
   assertDelivery(agent: RoutedAgent, context: DeliveryContext | null): void {
     const { agents, claude } = this.#ports;
-    if (claude === null) return;
     const current = agentOf(agents, agent.id);
     if (current === null) throw new Error('The agent is no longer available.');
     const hasMoved = agent.provider !== current.provider || accountOf(agent) !== accountOf(current);
@@ -66,9 +63,9 @@ export class DeliveryRoutes {
     agent: RoutedAgent,
     { delivery, protectedClaude, senderMemberId }: DeliveryContext,
   ): void {
-    const { mailbox, hostRunId, isRevoked, memberMayUse } = this.#ports;
+    const { mailbox, hostRunId, memberMayUse } = this.#ports;
     const mayUse = senderMemberId === undefined || memberMayUse(senderMemberId, agent.id);
-    if (!mayUse || isRevoked(delivery.id) || !mailbox.protectedClaudeCanDispatch(delivery.id)) {
+    if (!mayUse || claude.isRevoked(delivery.id) || !mailbox.protectedClaudeCanDispatch(delivery.id)) {
       throw new Error(sourceText('error.host.teamAccessUnavailable'));
     }
     const isOfNow =

@@ -172,7 +172,7 @@ export class DeliveryStart {
   #params({ agent, batch }: Attempt, client: AgentProviderClient, externalThreadId: string): object {
     const { agents, hooks, input, parameters, threads } = this.#ports;
     const items = input.of(batch, namesOf(agents));
-    hooks.assertModelServes?.(
+    hooks.assertModelServes(
       agent,
       items.some(({ type }) => type !== 'text'),
     );
@@ -261,7 +261,7 @@ export class DeliveryStart {
     const { hooks, mailbox } = this.#ports;
     const attemptId = randomUUID();
     mailbox.failBeforeTurn(deliveryIds, attemptId, message);
-    hooks.startFailed?.(agentId, attemptId);
+    hooks.startFailed(agentId, attemptId);
     this.#showQueue(agentId);
     hooks.emitError('turn_start_failed', new Error(message), agentId);
   }

@@ -18,10 +18,10 @@ export interface DrainPorts extends LaneHoldPorts {
   readonly sessions: ProviderSessions;
   readonly isStopping: () => boolean;
   /** Moves the agent to another model when a limit holds it; true when that began, and a drain follows by itself. */
-  readonly followUsageLimit?: (agentId: string) => boolean;
+  readonly followUsageLimit: (agentId: string) => boolean;
   /** The agent asked for a new chat, and nothing else waits. */
-  readonly startRequestedNewChat?: (agentId: string) => void;
-  readonly dropRequestedNewChat?: (agentId: string) => void;
+  readonly startRequestedNewChat: (agentId: string) => void;
+  readonly dropRequestedNewChat: (agentId: string) => void;
 }
 
 /**
@@ -226,7 +226,7 @@ export class DrainScheduler {
     this.#draining.set(key, lane);
     const drained = yield* Effect.gen({ self: this }, function* () {
       if (lane.taskId === null) {
-        if (next.channelId === undefined) dropRequestedNewChat?.(lane.agentId);
+        if (next.channelId === undefined) dropRequestedNewChat(lane.agentId);
         const session = this.#sessionOf(lane.agentId);
         if (session !== null && compaction.reserve(lane.agentId, session)) {
           yield* compaction.request(lane.agentId, session);

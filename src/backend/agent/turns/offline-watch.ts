@@ -23,7 +23,7 @@ export interface OutageMarks {
 }
 
 interface Ports {
-  readonly probe: NetworkProbe | undefined;
+  readonly probe: NetworkProbe;
   readonly outages: OutageMarks;
   readonly stop: (turn: RunningTurn, message: string) => void;
 }
@@ -40,7 +40,6 @@ export class OfflineWatch {
 
   watch(turn: RunningTurn): void {
     const { probe, stop } = this.#ports;
-    if (probe === undefined) return;
     const { provider } = turn.client;
     this.#background.open();
     const isSilent = () => turn.firstOutputAt === null && !turn.isEnding;

@@ -93,7 +93,7 @@ export class TurnEnd {
     if (turn.error) this.#showError(turn, turn.error);
     for (const answer of answers) {
       this.#showQueue(answer.agentId);
-      for (const deliveryId of answer.deliveryIds) hooks.steerAgentMessage?.(answer.agentId, deliveryId);
+      for (const deliveryId of answer.deliveryIds) hooks.steerAgentMessage(answer.agentId, deliveryId);
       scheduleDrain(answer.agentId);
     }
     scheduleDrain(agentId);

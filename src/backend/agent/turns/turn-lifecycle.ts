@@ -66,7 +66,7 @@ export interface TurnLifecycleOptions {
   readonly compaction: ContextCompaction;
   readonly images: ImageGeneration;
   readonly outages: OutageMarks;
-  readonly networkProbe?: NetworkProbe;
+  readonly networkProbe: NetworkProbe;
   readonly hooks: TurnHooks;
   readonly scheduleDrain: (agentId: string) => void;
   /** The program may have the input, or not: it must be asked. */

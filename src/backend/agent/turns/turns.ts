@@ -4,14 +4,14 @@ import type { Conversations } from '../../conversations/conversations.ts';
 import type { DatabaseCore } from '../../database/database-core.ts';
 import type { MailboxStore } from '../../mailbox/mailbox-store.ts';
 import type { DeliveryContext } from '../../mailbox/views.ts';
-import { type AgentTaskTurns, noTasks } from '../../neighbours/agent-tasks.ts';
-import { type ChannelTurns, noChannels } from '../../neighbours/channels.ts';
-import { type ContextCompaction, noCompaction } from '../../neighbours/context-compaction.ts';
-import { type ImageGeneration, noImages } from '../../neighbours/image-generation.ts';
-import { type MemoryHold, noMemoryHold } from '../../neighbours/memory-hold.ts';
-import { noRoutines, type RoutineScheduler } from '../../neighbours/routines.ts';
-import { noTaskQueues, type TaskQueues } from '../../neighbours/task-queues.ts';
-import { noUsageLimits, type UsageLimitGate } from '../../neighbours/usage-limits.ts';
+import type { AgentTaskTurns } from '../../neighbours/agent-tasks.ts';
+import type { ChannelTurns } from '../../neighbours/channels.ts';
+import type { ContextCompaction } from '../../neighbours/context-compaction.ts';
+import type { ImageGeneration } from '../../neighbours/image-generation.ts';
+import type { MemoryHold } from '../../neighbours/memory-hold.ts';
+import type { RoutineScheduler } from '../../neighbours/routines.ts';
+import type { TaskQueues } from '../../neighbours/task-queues.ts';
+import type { UsageLimitGate } from '../../neighbours/usage-limits.ts';
 import type { AgentProviderClient } from '../../providers/clients/contract.ts';
 import { BackgroundWork } from '../../providers/runtime/background.ts';
 import { BootRecovery } from './boot-recovery.ts';
@@ -39,16 +39,16 @@ import { TurnControls } from './turn-controls.ts';
 import { TurnInput } from './turn-input.ts';
 import { TurnLifecycle } from './turn-lifecycle.ts';
 
-/** Services that hold or follow turns. Those that do not exist yet hold nothing. */
+/** Services that hold or follow turns. */
 export interface TurnNeighbours {
-  readonly channels?: ChannelTurns;
-  readonly compaction?: ContextCompaction;
-  readonly images?: ImageGeneration;
-  readonly memoryHold?: MemoryHold;
-  readonly routines?: RoutineScheduler;
-  readonly tasks?: AgentTaskTurns;
-  readonly taskQueues?: TaskQueues;
-  readonly usageLimits?: UsageLimitGate;
+  readonly channels: ChannelTurns;
+  readonly compaction: ContextCompaction;
+  readonly images: ImageGeneration;
+  readonly memoryHold: MemoryHold;
+  readonly routines: RoutineScheduler;
+  readonly tasks: AgentTaskTurns;
+  readonly taskQueues: TaskQueues;
+  readonly usageLimits: UsageLimitGate;
 }
 
 export interface TurnsOptions extends TurnNeighbours {
@@ -63,12 +63,14 @@ export interface TurnsOptions extends TurnNeighbours {
   readonly session: SessionContext;
   readonly steps: ToolSteps;
   readonly details: StepDetails;
-  readonly networkProbe?: NetworkProbe;
+  readonly networkProbe: NetworkProbe;
   readonly hooks: TurnHooks;
   /** Throws when the delivery may not go out now. */
   readonly assertDeliveryRoute: (agent: AgentSummary, context: DeliveryContext | null) => void;
-  readonly drainHooks?: Pick<DrainPorts, 'followUsageLimit' | 'startRequestedNewChat' | 'dropRequestedNewChat'> &
-    Partial<Pick<DrainPorts, 'isSpaceArchived'>>;
+  readonly drainHooks: Pick<
+    DrainPorts,
+    'followUsageLimit' | 'startRequestedNewChat' | 'dropRequestedNewChat' | 'isSpaceArchived'
+  >;
 }
 
 const STOP_PATIENCE_MS = 2000;
@@ -88,19 +90,8 @@ export class Turns {
   constructor(options: TurnsOptions) {
     this.#options = options;
     const { agents, conversations, hooks, mailbox, prompts, providers, session } = options;
-    const neighbours = {
-      channels: options.channels ?? noChannels,
-      compaction: options.compaction ?? noCompaction,
-      images: options.images ?? noImages,
-      memoryHold: options.memoryHold ?? noMemoryHold,
-      routines: options.routines ?? noRoutines,
-      tasks: options.tasks ?? noTasks,
-      taskQueues: options.taskQueues ?? noTaskQueues,
-      usageLimits: options.usageLimits ?? noUsageLimits,
-    };
     const shared = {
       ...options,
-      ...neighbours,
       scheduleDrain: (agentId: string) => this.drain.scheduleDrain(agentId),
       startUnconfirmed: (starting: StartingTurn) => this.#orphans.addStart(starting),
     };
@@ -125,7 +116,6 @@ export class Turns {
     this.drain = new DrainScheduler({
       ...shared,
       ...options.drainHooks,
-      isSpaceArchived: options.drainHooks?.isSpaceArchived ?? (() => false),
       runtime: conversations.runtime,
       sessions: conversations.sessions,
       start,

@@ -42,7 +42,7 @@ export const delegationDecisions = ({ state, hooks, budget, journal }: Collabora
   const save = (request: DelegationBudgetRequest): void =>
     database.transaction(() => {
       budget.save(request);
-      database.afterCommit(() => hooks.onDelegationBudgetChanged?.(request));
+      database.afterCommit(() => hooks.onDelegationBudgetChanged(request));
       journal.notify(request.rootMessageId);
     });
 

@@ -109,7 +109,7 @@ export class DelegationJournal {
   notify(rootMessageId: string): void {
     this.#state.database.afterCommit(() => {
       try {
-        this.#hooks.onDelegationChanged?.(rootMessageId);
+        this.#hooks.onDelegationChanged(rootMessageId);
       } catch (failure) {
         logger.warn('A committed mailbox cancellation observer failed.', failure);
       }

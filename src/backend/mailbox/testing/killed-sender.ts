@@ -4,10 +4,11 @@ import { writeSync } from 'node:fs';
 import { Effect } from 'effect';
 import { TevuDatabase } from '../../database/tevu-database.ts';
 import { createMailboxStore } from '../mailbox-store.ts';
+import { silentHooks } from './silent-hooks.ts';
 
 const [userDataPath = '', first = '0'] = process.argv.slice(2);
 const files = { initialize: () => Effect.void, prepareDrafts: () => Effect.succeed([]), removeFile: () => Effect.void };
-const mailbox = createMailboxStore({ database: new TevuDatabase({ userDataPath }), files });
+const mailbox = createMailboxStore({ database: new TevuDatabase({ userDataPath }), files, hooks: silentHooks });
 await Effect.runPromise(mailbox.initialize());
 
 for (let number = Number(first); ; number += 1) {

@@ -5,9 +5,11 @@ import { Effect } from 'effect';
 import { onTestFinished } from 'vitest';
 import { temporaryDatabase } from '../../database/testing/temporary-database.ts';
 import type { TevuDatabase } from '../../database/tevu-database.ts';
+import type { MailboxHooks } from '../hooks.ts';
 import type { MailboxFiles } from '../mailbox-files.ts';
 import { createMailboxStore, type MailboxStore } from '../mailbox-store.ts';
 import type { NewMessage } from '../sending.ts';
+import { silentHooks } from './silent-hooks.ts';
 
 /** Real files, each in a folder of its own below the database's. */
 export const filesBeside = ({ userDataPath }: TevuDatabase): MailboxFiles => {
@@ -47,10 +49,10 @@ export interface TemporaryMailbox {
 }
 
 /** A mailbox over a new database, for one test. */
-export const temporaryMailbox = async (): Promise<TemporaryMailbox> => {
+export const temporaryMailbox = async (hooks: Partial<MailboxHooks> = {}): Promise<TemporaryMailbox> => {
   const database = temporaryDatabase();
   const open = async (): Promise<MailboxStore> => {
-    const mailbox = createMailboxStore({ database, files: filesBeside(database) });
+    const mailbox = createMailboxStore({ database, files: filesBeside(database), hooks: { ...silentHooks, ...hooks } });
     onTestFinished(() => mailbox.dispose());
     await Effect.runPromise(mailbox.initialize());
     return mailbox;

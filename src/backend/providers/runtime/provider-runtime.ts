@@ -53,9 +53,9 @@ export interface ProviderRuntimeOptions {
   readonly hooks: ProviderRuntimeHooks;
   readonly emit: (event: ProviderRuntimeEvent) => void;
   readonly reportFailure: (report: ProviderFailureReport) => void;
-  readonly clientContext?: Omit<ProviderClientContext, 'processes' | 'accountEnvironment'>;
-  readonly accounts?: AddedAccounts;
-  readonly signIns?: ProviderSignIns;
+  readonly clientContext: Omit<ProviderClientContext, 'processes' | 'accountEnvironment'>;
+  readonly accounts: AddedAccounts | null;
+  readonly signIns: ProviderSignIns | null;
   readonly drivers?: readonly ProviderDriver[];
   readonly timing?: Partial<ProviderTiming>;
 }
@@ -88,7 +88,7 @@ export class ProviderRuntime {
   #toldStatus: AgentStatus | null = null;
 
   constructor(options: ProviderRuntimeOptions) {
-    const { accounts = null, drivers = BUILT_IN_PROVIDER_DRIVERS, locate, signIns = null, useSettings } = options;
+    const { accounts, drivers = BUILT_IN_PROVIDER_DRIVERS, locate, signIns, useSettings } = options;
     this.#options = options;
     this.#timing = { ...PROVIDER_TIMING, ...options.timing };
     this.#hooks = guardedHooks(options.hooks);

@@ -10,7 +10,7 @@ type BuiltHere = 'locate' | 'useSettings' | 'processes';
 export interface ProviderServicesOptions extends Omit<ProviderRuntimeOptions, BuiltHere> {
   readonly userDataPath: string;
   /** The folder with the programs that come with the application. */
-  readonly resources?: string | null;
+  readonly resources: string | null;
 }
 
 export interface ProviderServices {

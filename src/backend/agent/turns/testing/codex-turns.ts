@@ -4,6 +4,7 @@ import { Effect } from 'effect';
 import type { Conversations } from '../../../conversations/conversations.ts';
 import { TevuDatabase } from '../../../database/tevu-database.ts';
 import { createMailboxStore, type MailboxStore } from '../../../mailbox/mailbox-store.ts';
+import { silentHooks } from '../../../mailbox/testing/silent-hooks.ts';
 import { ProviderProcesses } from '../../../providers/clients/provider-processes.ts';
 import { ProviderRuntime } from '../../../providers/runtime/provider-runtime.ts';
 import type { Turns } from '../turns.ts';
@@ -46,7 +47,7 @@ export const startCodexTurns = async (options: Options): Promise<CodexTurns> => 
     );
   }
   const files = { initialize: () => Effect.void, prepareDrafts: () => Effect.succeed([]), removeFile: () => Effect.void };
-  const mailbox = createMailboxStore({ database, files });
+  const mailbox = createMailboxStore({ database, files, hooks: silentHooks });
   await Effect.runPromise(mailbox.initialize());
 
   let isStopping = false;
@@ -68,6 +69,9 @@ export const startCodexTurns = async (options: Options): Promise<CodexTurns> => 
       onProviderResumed: (provider) => turns.providerResumed(provider),
       onAgentClientLost: (agentId, client) => turns.agentClientLost(agentId, client),
     },
+    clientContext: { agentEnvironment: () => ({}), serverReads: () => null },
+    accounts: null,
+    signIns: null,
     emit: () => {},
     reportFailure: () => {},
     timing: { retryDelaysMs: [10, 100, 1000] },

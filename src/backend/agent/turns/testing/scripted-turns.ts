@@ -9,6 +9,7 @@ import type { MailboxStore } from '../../../mailbox/mailbox-store.ts';
 import { noRoutines } from '../../../neighbours/routines.ts';
 import type { PromptTexts, ToolSteps } from '../collaborators.ts';
 import { Turns, type TurnsOptions } from '../turns.ts';
+import { noNeighbours } from './no-neighbours.ts';
 import type { ScriptedProgram } from './scripted-program.ts';
 
 /** Texts as short as they can be. */
@@ -129,8 +130,12 @@ export const scriptedTurns = (
       approvalMode: () => 'ask',
       teammates: () => [],
       sharedRoot: () => '/shared',
+      steerAgentMessage: () => {},
+      assertModelServes: () => {},
+      startFailed: () => {},
     },
     assertDeliveryRoute: () => {},
+    ...noNeighbours,
     ...more,
   });
   return { conversations, turns };

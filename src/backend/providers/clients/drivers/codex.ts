@@ -18,9 +18,9 @@ export const codexDriver: ProviderDriver = {
       processes,
       environment: () => {
         const own = { ...cliPathEnvironment(program), ...accountEnvironment };
-        return { ...own, ...agentEnvironment?.({ ...process.env, ...own }) };
+        return { ...own, ...agentEnvironment({ ...process.env, ...own }) };
       },
-      argumentsAtStart: () => codexServerProfileArguments(serverReads?.() ?? null),
+      argumentsAtStart: () => codexServerProfileArguments(serverReads()),
     }),
   signIn: { kind: 'browser' },
   authState: (account) => (account ? { kind: account.type, email: account.email ?? null } : { kind: 'unknown' }),

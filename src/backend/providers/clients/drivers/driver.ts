@@ -16,9 +16,9 @@ export interface ProviderClientContext {
   /** Points the program at the folder of an added account; absent for the provider's own sign-in. */
   readonly accountEnvironment?: Readonly<Record<string, string>>;
   /** What to add to an environment for every agent, such as the sign-in to GitHub. */
-  readonly agentEnvironment?: (base: NodeJS.ProcessEnv) => NodeJS.ProcessEnv;
+  readonly agentEnvironment: (base: NodeJS.ProcessEnv) => NodeJS.ProcessEnv;
   /** Null unless this computer is a server. */
-  readonly serverReads?: () => ServerReads | null;
+  readonly serverReads: () => ServerReads | null;
 }
 
 /** Keeps a whole process to these folders. */
