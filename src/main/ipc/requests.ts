@@ -167,7 +167,7 @@ const scopedRequest = (value: unknown): { serverId: string; payload: unknown } =
   return { serverId: value.serverId, payload: value.payload };
 };
 
-const settle = async (result: Result<unknown>): Promise<unknown> => {
-  const answer = await result;
-  return Effect.isEffect(answer) ? runCauseEffect(answer as Effect.Effect<unknown, unknown>) : answer;
+const settle = (result: Result<unknown>): unknown => {
+  if (Effect.isEffect(result)) return runCauseEffect(result as Effect.Effect<unknown, unknown>);
+  return result instanceof Promise ? result.then(settle) : result;
 };

@@ -132,8 +132,10 @@ export class TevuToolRouter {
     if (!checked.success) return Effect.fail(new ToolRefused(argumentProblems(checked.error)));
     const { request } = outer;
     const params = { ...(request.params as object), tool: tool.tool, arguments: checked.data };
-    return Effect.promise(async () => handler({ ...outer, input: checked.data, request: { ...request, params } })).pipe(
-      Effect.flatMap((answer) => (Effect.isEffect(answer) ? answer : Effect.succeed(answer))),
+    const answer = handler({ ...outer, input: checked.data, request: { ...request, params } });
+    if (Effect.isEffect(answer)) return answer;
+    return Effect.promise(async () => answer).pipe(
+      Effect.flatMap((late) => (Effect.isEffect(late) ? late : Effect.succeed(late))),
     );
   }
 
