@@ -1,25 +1,42 @@
 /** Which chat something belongs to. Drafts, messages on their way, failures, history and sidebar all know a chat by this. */
-import { identifier, oneOf, prepared, type Rule, record, type TypeOf, variants } from '@tevu/contracts/decoder-kit';
+import { identifier, prepared, type Rule, variants } from '@tevu/contracts/decoder-kit';
 import { isDynamicRecord } from '@tevu/contracts/runtime-values';
 import { type ConversationRights, conversationRights } from '@tevu/ui/features/conversation/conversation-rights.ts';
 
-const entry = record({ kind: oneOf(['agent', 'channel', 'person']), id: identifier });
 /** A chat of the shown server that the sidebar lists and the window can open. A person is a member of the server's team. */
-export interface ChatEntry extends Readonly<TypeOf<typeof entry>> {}
+export interface ChatEntry {
+  readonly kind: 'agent' | 'channel' | 'person';
+  readonly id: string;
+}
+
+/** The chat that an agent has as its own: only it has a queue of messages that can be changed. */
+export interface AgentChatTarget {
+  readonly serverId: string;
+  readonly kind: 'agent';
+  readonly id: string;
+}
+interface OtherChatTarget {
+  readonly serverId: string;
+  readonly kind: 'channel' | 'person';
+  readonly id: string;
+}
+interface SideThreadTarget {
+  readonly serverId: string;
+  readonly kind: 'thread';
+  readonly agentId: string;
+  /** Of the thread's task; "draft" for one that begins with its first message. */
+  readonly id: string;
+}
+/** A chat on whichever server. */
+export type ChatTarget = AgentChatTarget | OtherChatTarget | SideThreadTarget;
 
 const place = { serverId: identifier, id: identifier };
-const target = variants('kind', {
+const target: Rule<ChatTarget> = variants('kind', {
   agent: place,
   channel: place,
   person: place,
-  /** A side thread of an agent; one that has not begun yet is "draft". */
   thread: { ...place, agentId: identifier },
 });
-/** A chat on whichever server. */
-export type ChatTarget = Readonly<TypeOf<typeof target>>;
-/** The chat that an agent has as its own: only it has a queue of messages that can be changed. */
-export type AgentChatTarget = Extract<ChatTarget, { kind: 'agent' }>;
-
 /** Before there were other chats, only the agent was written down. */
 export const chatTargetRule: Rule<ChatTarget> = prepared(target, (value) =>
   isDynamicRecord(value) && value.kind === undefined ? { ...value, kind: 'agent', id: value.agentId } : value,

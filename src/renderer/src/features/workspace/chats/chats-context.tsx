@@ -16,7 +16,8 @@ const chats = createSimpleContext({
       /** Agents come last. */
       chats: all,
       /** Undefined for a chat that is gone. */
-      chatOf: (entry: ChatEntry | null | undefined): ListedChat | undefined => entry && byId().get(`${entry.kind} ${entry.id}`),
+      chatOf: (entry: ChatEntry | null | undefined): ListedChat | undefined =>
+        entry ? byId().get(`${entry.kind} ${entry.id}`) : undefined,
       /** What can be made new, beside agents. */
       makes: () => ofKinds.flatMap(({ make }) => make?.() ?? []),
     };
