@@ -9,6 +9,8 @@ import { AgentStatesProvider } from './features/sidebar/agent-states-context.tsx
 import { SidebarProvider } from './features/sidebar/sidebar-context.tsx';
 import { AgentThreadsProvider } from './features/workspace/agent-threads-context.tsx';
 import { AgentsProvider } from './features/workspace/agents-context.tsx';
+import { ChatsProvider } from './features/workspace/chats/chats-context.tsx';
+import { OpenedChatProvider } from './features/workspace/chats/opened-chat-context.tsx';
 import { NavigationProvider } from './features/workspace/navigation-context.tsx';
 import { PresenceProvider } from './features/workspace/presence-context.tsx';
 import { SpacesProvider } from './features/workspace/spaces-context.tsx';
@@ -35,11 +37,13 @@ const ScopedProviders = nestedProviders([
   AgentEventsProvider,
   SpacesProvider,
   PresenceProvider,
+  OpenedChatProvider,
   AgentsProvider,
   TurnsProvider,
   AgentThreadsProvider,
   ConversationProvider,
   AgentStatesProvider,
+  ChatsProvider,
   SidebarProvider,
   NavigationProvider,
   AgentActionsProvider,

@@ -12,6 +12,7 @@ import { useUiErrors } from '../conversation/ui-errors-context.tsx';
 import { useServers } from '../servers/servers-context.tsx';
 import { usePlatform } from '../window/platform-context.tsx';
 import { createAgentRoster } from './agent-roster.ts';
+import { useOpenedChat } from './chats/opened-chat-context.tsx';
 import { createPaneArrangement } from './panes/pane-arrangement.ts';
 import { createSpaceRead } from './space-read.ts';
 import { useSpaces } from './spaces-context.tsx';
@@ -43,6 +44,7 @@ const agents = createSimpleContext({
     const { onAgentEvent } = useAgentEvents();
     const { showAgents } = useWindowPage();
     const spaces = useSpaces();
+    const { openedChat, setOpenedChat } = useOpenedChat();
     const serverId = useServers().activeServerId()!;
     const isCurrent = createScopeGuard();
     const port = () => agentsPort().agent;
@@ -58,6 +60,7 @@ const agents = createSimpleContext({
     createEffect(on(spaces.spaceRevision, () => creatingAgent() || setAgentSetup(null), { defer: true }));
     const openAgentSetup = ({ sectionId = null }: Partial<AgentSetup> = {}): void => {
       showAgents();
+      setOpenedChat(null);
       setAgentSetup((open) => open ?? { sectionId });
     };
     const applyStoredAgents = (summaries: readonly AgentSummary[]): void =>
@@ -191,7 +194,8 @@ const agents = createSimpleContext({
 
       activeAgentId,
       setActiveAgentId,
-      activeAgent: () => agentList().find(({ id }) => id === activeAgentId()),
+      /** Undefined while the window shows a conversation with a person. */
+      activeAgent: () => (openedChat()?.kind === 'person' ? undefined : agentList().find(({ id }) => id === activeAgentId())),
       /** Which chats stand side by side. The active agent is the one in the focused pane. */
       panes,
       settingsRequest,

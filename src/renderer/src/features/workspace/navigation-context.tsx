@@ -14,6 +14,9 @@ import { isMac, usePlatform } from '../window/platform-context.tsx';
 import { useAgentThreads } from './agent-threads-context.tsx';
 import { useAgents } from './agents-context.tsx';
 import { chatHistoryShortcut, createChatHistory } from './chat-history.ts';
+import type { ListedChat } from './chats/chat-kind.ts';
+import { useChats } from './chats/chats-context.tsx';
+import { useOpenedChat } from './chats/opened-chat-context.tsx';
 import { useLayout } from './layout-context.tsx';
 import { isStrayLetter, isWriting } from './typing.ts';
 import { useWindowPage } from './window-page-context.tsx';
@@ -48,6 +51,8 @@ const navigation = createSimpleContext({
     const { setDrawerOpen } = useLayout();
     const { appendUiError } = useUiErrors();
     const agents = useAgents();
+    const { chatOf } = useChats();
+    const { openedChat, setOpenedChat } = useOpenedChat();
     const threads = useAgentThreads();
     const conversation = useConversation();
     const { focusComposer } = useComposers();
@@ -69,6 +74,7 @@ const navigation = createSimpleContext({
       showAgents();
       agents.closeAgentSetup();
       setDrawerOpen(false);
+      setOpenedChat(null);
       agents.setActiveAgentId(agentId);
       // Whoever was writing in another chat goes on in this one.
       if (isWriting(document.activeElement)) focusComposer(agentChat(serverId, agentId));
@@ -76,6 +82,25 @@ const navigation = createSimpleContext({
       conversation.requestConversationRead(agentId, true);
       return true;
     };
+
+    /** True when the chat opened in this window. */
+    const selectChat = (chat: ChatEntry): boolean => {
+      const { kind, id } = chat;
+      if (kind === 'agent') return selectAgent(id);
+      // The window of one agent's chat shows no other.
+      if (chatWindow !== null || (agents.agentSetup() && agents.creatingAgent())) return false;
+      showAgents();
+      agents.closeAgentSetup();
+      setDrawerOpen(false);
+      setOpenedChat({ kind, id });
+      if (isWriting(document.activeElement)) focusComposer({ serverId, kind, id });
+      return true;
+    };
+    createEffect((before: ListedChat | undefined) => {
+      const chat = chatOf(openedChat());
+      if (before && !chat && isSameChat(before, openedChat())) setOpenedChat(null);
+      return chat;
+    });
 
     /** Opens the chat's rows around a message. Who looks for one has seen what is new. */
     const openAgentMessage = async (agentId: string, messageId: string): Promise<void> => {
@@ -105,13 +130,14 @@ const navigation = createSimpleContext({
     const openChat = createMemo(
       (): ChatEntry | null => {
         const id = agents.activeAgentId();
-        return page() === 'agents' && !agents.agentSetup() && id !== null ? { kind: 'agent', id } : null;
+        if (page() !== 'agents' || agents.agentSetup()) return null;
+        return openedChat() ?? (id === null ? null : { kind: 'agent', id });
       },
       null,
       { equals: isSameChat },
     );
 
-    const history = createChatHistory(({ id }) => agents.agentOf(id) !== undefined);
+    const history = createChatHistory((entry) => chatOf(entry) !== undefined);
     let target: number | null = null;
     createEffect(
       on(openChat, (entry) => {
@@ -124,13 +150,13 @@ const navigation = createSimpleContext({
       const entry = history.entryAt(place);
       if (!entry) return;
       target = place;
-      if (!selectAgent(entry.id)) target = null;
+      if (!selectChat(entry)) target = null;
     };
     onMount(() => {
       const follow = (event: KeyboardEvent): void => {
         // Whoever has opened a chat can write at once, and the keys of the list work until then.
-        const agentId = openChat()?.id;
-        if (agentId !== undefined && !globalSearchOpen() && isStrayLetter(event)) focusComposer(agentChat(serverId, agentId));
+        const chat = openChat();
+        if (chat && !globalSearchOpen() && isStrayLetter(event)) focusComposer({ serverId, ...chat });
         const direction = chatHistoryShortcut(event, isMac);
         if (direction === null || event.defaultPrevented) return;
         event.preventDefault();
@@ -142,6 +168,7 @@ const navigation = createSimpleContext({
 
     return {
       selectAgent,
+      selectChat,
       openAgentMessage,
       messageFocus,
       openChat,

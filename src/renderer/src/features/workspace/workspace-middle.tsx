@@ -4,6 +4,9 @@ import { createEffect, createMemo, lazy, Match, onMount, Show, Switch } from 'so
 import { ServerUnreachableNotice } from '../servers/server-load-notices.tsx';
 import { usePlatform } from '../window/platform-context.tsx';
 import { useAgents } from './agents-context.tsx';
+import { useChats } from './chats/chats-context.tsx';
+import { useOpenedChat } from './chats/opened-chat-context.tsx';
+import { OpenedChatSheet } from './chats/opened-chat-sheet.tsx';
 import { useLayout } from './layout-context.tsx';
 import { OpenChat } from './open-chat.tsx';
 import { SplitArea } from './panes/split-area.tsx';
@@ -49,6 +52,8 @@ export const WorkspaceMiddle = () => {
   const { chatWindow } = usePlatform();
   const { hostSpaces, reloadSpaces, spacesUnreachable } = useSpaces();
   const { agentListSettled, agentSetup, panes } = useAgents();
+  const { chatOf } = useChats();
+  const { openedChat } = useOpenedChat();
   const isWithoutSpace = createMemo(() => hostSpaces()?.spaces().length === 0);
   return (
     <Switch fallback={<main class="sheet" />}>
@@ -68,6 +73,7 @@ export const WorkspaceMiddle = () => {
           <WorkspaceAgentSetup />
         </main>
       </Match>
+      <Match when={chatOf(openedChat())}>{(chat) => <OpenedChatSheet chat={chat()} />}</Match>
       <Match when={panes.layout()}>{(layout) => <SplitArea layout={layout()} />}</Match>
       <Match when={agentListSettled()}>
         <NoChat />
