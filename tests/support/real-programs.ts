@@ -17,7 +17,6 @@ import { delimiter, dirname, join, relative } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { promisify } from 'node:util';
 import { createBrotliDecompress } from 'node:zlib';
-import type { ScriptedModelServer } from './scripted-model-server.ts';
 
 const execute = promisify(execFile);
 const target = `${process.platform}-${process.arch}`;
