@@ -15,7 +15,7 @@ export default defineConfig({
         test: {
           name: 'node',
           setupFiles: patientWaits,
-          include: ['{packages,src,scripts,tests}/**/*.test.ts'],
+          include: ['{packages,src,scripts}/**/*.test.ts'],
           exclude: [pageTests, '**/node_modules/**'],
           ...patience,
         },
@@ -39,6 +39,17 @@ export default defineConfig({
             commands: { parkPointer: ({ page }) => page.mouse.move(-1, -1) },
             instances: [{ browser: 'chromium' }],
           },
+        },
+      },
+      {
+        test: {
+          name: 'application',
+          setupFiles: patientWaits,
+          include: ['tests/**/*.test.ts'],
+          // Each worker runs whole applications, each of them a browser and its programs.
+          maxWorkers: 4,
+          sequence: { groupOrder: 2 },
+          ...patience,
         },
       },
     ],

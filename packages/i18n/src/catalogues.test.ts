@@ -1,7 +1,8 @@
 import { readdirSync } from 'node:fs';
 import { LOCALES } from '@tevu/contracts/app-language';
 import { describe, expect, it } from 'vitest';
-import { catalogues } from './catalogues.ts';
+import { APP_PHRASES } from './app-phrases.ts';
+import { loadedCatalogue, loadLanguage } from './catalogues.ts';
 import type { Catalogue, Message } from './define-messages.ts';
 import { en } from './messages/en/index.ts';
 import { enSource } from './messages/en/source.ts';
@@ -36,8 +37,17 @@ it('writes English as the house does', () => {
   expect(faults).toEqual([]);
 });
 
+await Promise.all(LOCALES.map(loadLanguage));
+
+it('recognises what the application wrote in any language', () => {
+  for (const [key, phrases] of Object.entries(APP_PHRASES)) {
+    const texts = LOCALES.flatMap((locale) => loadedCatalogue(locale)?.[key] ?? []);
+    expect(new Set(texts)).toEqual(new Set(phrases));
+  }
+});
+
 describe.each(LOCALES)('%s', (locale) => {
-  const catalogue = catalogues[locale];
+  const catalogue = loadedCatalogue(locale)!;
 
   it('translates keys that English has, with placeholders that English fills', () => {
     const faults = Object.entries(catalogue).filter(([key, message]) => {

@@ -1,8 +1,11 @@
 import { describe, expect, it } from 'vitest';
+import { loadLanguage } from './catalogues.ts';
 import { enSource, type SourceKey } from './messages/en/source.ts';
 import { isFixedSourceText, localizeSourceText, matchingSourceKeys } from './source-recognition.ts';
 import { sourceText } from './source-text.ts';
 import { userErrorDetails } from './user-error-text.ts';
+
+await Promise.all((['de', 'ja'] as const).map(loadLanguage));
 
 it('recognises every source text, filled in with anything', () => {
   const parameters = new Proxy({} as Record<string, string>, {

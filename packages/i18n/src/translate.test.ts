@@ -1,10 +1,13 @@
 import { expect, it } from 'vitest';
 import { matchesAppPhrase } from './app-phrases.ts';
+import { loadLanguage } from './catalogues.ts';
 import { merge } from './define-messages.ts';
 import { createFormat } from './format.ts';
 import { appLanguageOption, formatLocale, resolveLocale } from './languages.ts';
 import { createTranslate } from './translate.ts';
 import { translateFor } from './translate-for.ts';
+
+await Promise.all((['de'] as const).map(loadLanguage));
 
 const source = merge([
   {
@@ -55,9 +58,8 @@ it('reads English where a language has no text', () => {
 });
 
 it('knows a phrase that the application wrote in another language', () => {
-  expect(matchesAppPhrase('Abbrechen', ['common.save', 'common.cancel'])).toBe(true);
-  expect(matchesAppPhrase('Abbrechen', ['common.save'])).toBe(false);
-  expect(matchesAppPhrase('Code: {code}', ['error.reference.label'])).toBe(false);
+  expect(matchesAppPhrase('Assistant', ['agent.default.description', 'agent.default.name'])).toBe(true);
+  expect(matchesAppPhrase('Assistant', ['agent.default.description'])).toBe(false);
 });
 
 it.each([

@@ -1,3 +1,4 @@
+import { loadedCatalogue, loadLanguage } from '@tevu/i18n/catalogues';
 import { createFormat, type Format } from '@tevu/i18n/format';
 import type { Locale } from '@tevu/i18n/languages';
 import type { MessageKey } from '@tevu/i18n/messages/en/index';
@@ -5,7 +6,7 @@ import { localizeSourceText } from '@tevu/i18n/source-recognition';
 import type { Parameters, Translate } from '@tevu/i18n/translate';
 import { translateFor } from '@tevu/i18n/translate-for';
 import { type ErrorDetails, userErrorDetails, userErrorMessage } from '@tevu/i18n/user-error-text';
-import { type Accessor, createContext, createSignal, onCleanup, type ParentProps, useContext } from 'solid-js';
+import { type Accessor, createComputed, createContext, createSignal, onCleanup, type ParentProps, useContext } from 'solid-js';
 
 /** Every text of the screen. Each member reads the language when it is called, so text that is drawn through it follows a change. */
 export interface TextValue {
@@ -53,6 +54,22 @@ export const currentText: Accessor<TextValue> = active;
 
 export const useText = (): TextValue => useContext(TextContext) ?? currentText();
 
+/** The language to draw in: the wanted one once its texts are loaded, and until then the one before. */
+export const loadedLocale = (wanted: Accessor<Locale>): Accessor<Locale> => {
+  const [shown, setShown] = createSignal<Locale>('en');
+  createComputed(() => {
+    const locale = wanted();
+    if (loadedCatalogue(locale) !== null) setShown(locale);
+    // Without its texts the screen stays as it is: it can be read.
+    else
+      loadLanguage(locale).then(
+        () => locale === wanted() && setShown(locale),
+        () => {},
+      );
+  });
+  return shown;
+};
+
 interface TextProviderProps extends ParentProps {
   readonly locale: Locale;
   /** The tag whose conventions numbers and dates follow. */
@@ -61,10 +78,8 @@ interface TextProviderProps extends ParentProps {
 
 /** Gives what it surrounds another language. A screen that previews one nests its own provider. */
 export const TextProvider = (props: TextProviderProps) => {
-  const value = createTextValue(
-    () => props.locale,
-    () => props.formatLocale ?? props.locale,
-  );
+  const locale = loadedLocale(() => props.locale);
+  const value = createTextValue(locale, () => props.formatLocale ?? locale());
   const outer = active();
   setActive(value);
   onCleanup(() => setActive((current) => (current === value ? outer : current)));

@@ -63,10 +63,9 @@ it('draws at once, then follows the saved language of every window', async () =>
   const { port, tell, listeners } = makePort('fr');
   show(port);
   expect(shown()).toBe('en: Cancel 1,234.5');
-  await settled();
-  expect(shown()).toBe('fr: Annuler 1 234,5'.replace('1 ', '1\u202f'));
+  await expect.poll(shown).toBe('fr: Annuler 1 234,5'.replace('1 ', '1\u202f'));
   tell('ja');
-  expect(shown()).toBe('ja: キャンセル 1,234.5');
+  await expect.poll(shown).toBe('ja: キャンセル 1,234.5');
   expect(currentText().t('common.save')).toBe('保存');
   dispose();
   expect(listeners.size).toBe(0);
@@ -88,7 +87,7 @@ it('keeps the latest choice on screen, and turns back to what was saved when it 
   await settled();
   expect(i18n.language()).toBe('de');
   tell('ko');
-  expect(i18n.locale()).toBe('ko');
+  await expect.poll(i18n.locale).toBe('ko');
 });
 
 it('previews another language in a part of the screen', async () => {
@@ -109,7 +108,7 @@ it('previews another language in a part of the screen', async () => {
     ),
     host,
   );
-  expect(host.textContent).toBe('CancelarAnnulla');
+  await expect.poll(() => host.textContent).toBe('CancelarAnnulla');
   expect(currentText().locale()).toBe('it');
   setPreviews(false);
   expect(currentText().locale()).toBe('es');

@@ -1,5 +1,5 @@
 import { type AppLanguage, DEFAULT_APP_LANGUAGE, formatLocale, type Locale, resolveLocale } from '@tevu/i18n/languages';
-import { TextProvider } from '@tevu/ui/text.tsx';
+import { loadedLocale, TextProvider } from '@tevu/ui/text.tsx';
 import { type Accessor, createContext, createRenderEffect, onCleanup, onMount, type ParentProps, useContext } from 'solid-js';
 import { optimisticChoice } from './optimistic-choice.ts';
 
@@ -40,7 +40,7 @@ export const I18nProvider = (props: I18nProviderProps) => {
     const saved = await props.port.setAppLanguagePreference({ language: next });
     return saved.language;
   });
-  const locale = (): Locale => resolveLocale(language.value(), navigator.language);
+  const locale = loadedLocale(() => resolveLocale(language.value(), navigator.language));
 
   createRenderEffect(() => {
     document.documentElement.lang = locale();

@@ -1,5 +1,7 @@
 import { chatWindowTarget } from '@tevu/contracts/chat-window-address';
 import '@tevu/ui/base.css';
+import { loadLanguage } from '@tevu/i18n/catalogues';
+import { resolveLocale } from '@tevu/i18n/languages';
 import { installPointerFocusGuard } from '@tevu/ui/pointer-focus.ts';
 import { render } from 'solid-js/web';
 import { App } from './app.tsx';
@@ -22,4 +24,5 @@ followSoundPreferences();
 startActionSounds();
 installUiClickReporting();
 installPointerFocusGuard();
+await loadLanguage(resolveLocale('system', navigator.language)).catch(() => {});
 render(() => <App peopleEnabled chatWindow={chatWindow} />, document.body);

@@ -1,5 +1,6 @@
 import { type AppLanguage, DEFAULT_APP_LANGUAGE, isAppLanguage, type Locale } from '@tevu/contracts/app-language';
 import { record, when } from '@tevu/contracts/decoder-kit';
+import { loadLanguage } from '@tevu/i18n/catalogues';
 import { resolveLocale } from '@tevu/i18n/languages';
 import type { MessageKey } from '@tevu/i18n/messages/en/index';
 import type { Parameters, Translate } from '@tevu/i18n/translate';
@@ -32,15 +33,18 @@ export class LanguageService {
       defaultValue: { language: DEFAULT_APP_LANGUAGE },
       decode: exactly(record({ language: when(isAppLanguage) })),
     });
-    this.#locale = this.#resolve();
-    this.#file.subscribe(() => {
-      this.#locale = this.#resolve();
+    this.#locale = this.#resolve(this.preference.language);
+    this.#file.subscribe(({ language }) => {
+      this.#locale = this.#resolve(language);
     });
   }
 
-  #resolve(): Locale {
-    return resolveLocale(this.preference.language, this.#systemLocale);
+  #resolve(language: AppLanguage): Locale {
+    return resolveLocale(language, this.#systemLocale);
   }
+
+  /** Comes before any text in the language. */
+  readonly #loadTexts = (language: AppLanguage) => Effect.promise(() => loadLanguage(this.#resolve(language)));
 
   /** Whoever holds on to this reads the language of the moment. */
   readonly translate: Translate<MessageKey> = (key: MessageKey, parameters?: Parameters) =>
@@ -55,14 +59,20 @@ export class LanguageService {
   }
 
   load() {
-    return Effect.map(this.#file.load(), () => {
-      this.#locale = this.#resolve();
-      return this.preference;
-    });
+    return this.#file.load().pipe(
+      Effect.tap(() => this.#loadTexts(this.preference.language)),
+      Effect.map(() => {
+        this.#locale = this.#resolve(this.preference.language);
+        return this.preference;
+      }),
+    );
   }
 
   set({ language }: LanguagePreference) {
-    return this.#file.update(() => ({ language }));
+    return Effect.andThen(
+      this.#loadTexts(language),
+      this.#file.update(() => ({ language })),
+    );
   }
 
   subscribe(listener: (preference: LanguagePreference) => void): () => void {
