@@ -10,7 +10,10 @@ interface RailItem {
  * The entries in the order to draw. `items` come in the built-in order, `saved` holds the ids as the person arranged them. An
  * entry that was added since stands behind its built-in predecessor.
  */
-export const orderRailItems = <Item extends RailItem>(items: readonly Item[], saved?: readonly string[] | null): readonly Item[] => {
+export const orderRailItems = <Item extends RailItem>(
+  items: readonly Item[],
+  saved?: readonly string[] | null,
+): readonly Item[] => {
   if (!saved?.length) return items;
   const places = new Map<string, number>();
   for (const [place, id] of saved.entries()) if (!places.has(id)) places.set(id, place);

@@ -65,7 +65,8 @@ export const RailButton = (props: RailButtonProps & Omit<ComponentProps<'button'
     },
     onKeyDown: (event: KeyboardEvent) => {
       own.reorder?.onKeyDown(event);
-      if (!event.defaultPrevented && typeof own.onKeyDown === 'function') (own.onKeyDown as (event: KeyboardEvent) => void)(event);
+      if (!event.defaultPrevented && typeof own.onKeyDown === 'function')
+        (own.onKeyDown as (event: KeyboardEvent) => void)(event);
     },
     onClick: (event: MouseEvent) => own.onClick?.(event.currentTarget as HTMLElement),
   };
