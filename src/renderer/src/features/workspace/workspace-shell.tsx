@@ -1,6 +1,5 @@
 import { createEffect, on, onCleanup, onMount, Show } from 'solid-js';
 import { ServerScope } from '../../server-scope.tsx';
-import { ZoneBoundary } from '../../zone-boundary.tsx';
 import { ServersLoadNotice } from '../servers/server-load-notices.tsx';
 import { WorkspaceServerRail } from '../servers/server-rail.tsx';
 import { useServers } from '../servers/servers-context.tsx';

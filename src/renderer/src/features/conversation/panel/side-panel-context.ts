@@ -64,11 +64,11 @@ const sidePanel = createSimpleContext({
       },
       removeTab,
       toggleSidePanel: (): void => {
-        if (sidePanelOpen()) return setActiveRightPanel('none');
         const { panes: tabs, selected } = right.sidePanel();
         const [only, ...others] = sidePanelPanes();
         const pane = selected ?? tabs.at(-1) ?? (others.length === 0 ? only?.id : undefined);
-        if (pane === undefined) setActiveRightPanel('side-panel');
+        if (sidePanelOpen()) setActiveRightPanel('none');
+        else if (pane === undefined) setActiveRightPanel('side-panel');
         else openSidePanelPane(pane);
       },
       /** For the ref of the element in which chat and panel stand. */
