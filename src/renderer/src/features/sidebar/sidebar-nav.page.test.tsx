@@ -193,11 +193,12 @@ it('lists channels and people among the agents, and opens each like them', async
   });
   const view = (props: { id: string }) => <p>{`Words of ${props.id}`}</p>;
   const kinds: ChatKind[] = [
-    { kind: 'channel', create: () => ({ list: channels }), view },
-    { kind: 'person', create: () => ({ list: () => [chatOf('person', 'mara')] }), view },
+    { id: 'channel', order: 10, create: () => ({ list: channels }), view },
+    { id: 'person', order: 20, create: () => ({ list: () => [chatOf('person', 'mara')] }), view },
   ];
-  chatKinds.push(...kinds);
-  onTestFinished(() => void chatKinds.splice(-kinds.length));
+  const plugged = chatKinds as ChatKind[];
+  plugged.push(...kinds);
+  onTestFinished(() => void plugged.splice(-kinds.length));
   setChannels([chatOf('channel', 'news'), chatOf('channel', 'plans')]);
   localStorage.setItem('tevu:sidebar-pins', JSON.stringify({ local: [{ kind: 'channel', id: 'plans' }] }));
   const computer = scriptedComputer([agent('a')], {

@@ -8,7 +8,7 @@ import { chatKinds, type ListedChat } from './chat-kind.ts';
 /** The sheet of a chat that is not with an agent. */
 export const OpenedChatSheet = (props: { readonly chat: ListedChat }) => {
   const { isSmallWindow, setDrawerOpen } = useLayout();
-  const view = createMemo(() => chatKinds.find(({ kind }) => kind === props.chat.kind)?.view);
+  const view = createMemo(() => chatKinds.find(({ id }) => id === props.chat.kind)?.view);
   const chrome: PaneChrome = {
     isFocused: () => true,
     close: () => null,
