@@ -12,6 +12,7 @@ import { LinkDelivery } from '../life-cycle/link-delivery.ts';
 import { ShutDown } from '../life-cycle/shut-down.ts';
 import { Teardown } from '../life-cycle/teardown.ts';
 import { createServices } from '../services.ts';
+import { TeamApi } from '../team-api/team-api.ts';
 
 /** The application as it is before its areas are connected: the database is open, and there is no window. */
 export const freshApplication = async (): Promise<Application> => {
@@ -24,6 +25,7 @@ export const freshApplication = async (): Promise<Application> => {
     services: createServices(() => application),
     desktop: new Promise(() => {}),
     door: new RequestDoor<Page>({ isTrusted: () => false, callersOf: () => [], shownServerId: () => '' }),
+    api: new TeamApi(() => application.services),
     events: new PageEvents(pages),
     links: new LinkDelivery({ present: () => {}, send: () => true }),
     secrets: createSafeStorageCipher({ userDataPath: folder, keyring: { isReady: () => true, key: () => null } }),
