@@ -5,11 +5,11 @@ import { useText } from '@tevu/ui/text.tsx';
 import { createSignal, Match, onMount, Show, Switch } from 'solid-js';
 import { conversationPort, providersPort } from '../../ports.ts';
 import { useConversation } from '../conversation/conversation-context.tsx';
+import type { AgentChatTarget } from '../conversation/model/chat-target.ts';
 import { useTurns } from '../conversation/turns-context.tsx';
 import { useUiErrors } from '../conversation/ui-errors-context.tsx';
 import { useAgents } from '../workspace/agents-context.tsx';
 import { useComposers } from './composers-context.tsx';
-import type { ChatTarget } from './draft.ts';
 import {
   ComposerErrorBanner,
   ComposerUpdateNotice,
@@ -22,7 +22,7 @@ import { moveWithNotices } from './notices/stack-motion.ts';
 import { wayOutOf } from './notices/way-out.ts';
 
 interface ChatNoticesProps {
-  readonly target: ChatTarget;
+  readonly target: AgentChatTarget;
   /** Opens the choice of the agent's model, where providers are connected, too. */
   readonly onChooseModel: () => void;
 }
@@ -35,7 +35,7 @@ export const ChatNotices = (props: ChatNoticesProps) => {
   const { chat } = useConversation();
   const { agentOf, agentStatus } = useAgents();
   const { errorsOf, dismissUiError, clearUiErrors, appendUiError } = useUiErrors();
-  const { agentId, serverId } = props.target;
+  const { id: agentId, serverId } = props.target;
   const isLocal = serverId === LOCAL_SERVER_ID;
   const agent = () => agentOf(agentId);
   const program = () => agentStatus()?.providers?.find(({ id }) => id === agent()?.provider);
@@ -61,7 +61,7 @@ export const ChatNotices = (props: ChatNoticesProps) => {
     return reached && reached.resetsAt !== closedLimit() ? reached : undefined;
   };
 
-  const error = () => errorsOf(agentId, serverId).at(-1);
+  const error = () => errorsOf(props.target).at(-1);
   const [isRetrying, setRetrying] = createSignal(false);
   /** The person's last message, when the agent failed at it. Other computers cannot repeat a delivery. */
   const failed = () => {
@@ -77,9 +77,9 @@ export const ChatNotices = (props: ChatNoticesProps) => {
     setRetrying(true);
     try {
       await conversationPort().agent.retryFailedMessage(request, serverId);
-      if (error()?.id === shown) clearUiErrors(agentId, serverId);
+      if (error()?.id === shown) clearUiErrors(props.target);
     } catch (failure) {
-      appendUiError(agentId, failure, t('error.backend.failedMessageRetryUnavailable'), serverId);
+      appendUiError(props.target, failure, t('error.backend.failedMessageRetryUnavailable'));
     }
     setRetrying(false);
   };
@@ -133,7 +133,7 @@ export const ChatNotices = (props: ChatNoticesProps) => {
                   </Match>
                 </Switch>
               }
-              onDismiss={() => dismissUiError(agentId, serverId, shown().id)}
+              onDismiss={() => dismissUiError(props.target, shown().id)}
             />
           );
         }}

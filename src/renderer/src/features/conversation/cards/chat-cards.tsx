@@ -17,6 +17,7 @@ import { APPROVAL_TITLE } from './approval/command-approval-card.tsx';
 import { delegationOutcome } from './approval/delegation-details.tsx';
 import { UiBlockingBlock } from './blocks/ui-blocking-block.tsx';
 import './chat-cards.css';
+import { agentChat } from '../model/chat-target.ts';
 import { QuestionPromptBubble } from './question/question-prompt-bubble.tsx';
 import { returnFocus } from './return-focus.ts';
 import { createStandingLevel } from './standing-level.ts';
@@ -89,7 +90,7 @@ const AgentCards = (props: { agent: AgentProfile }) => {
     return text ? t('prompt.asks', { name: props.agent.name, question: text }) : '';
   });
 
-  const toComposer = (): void => composers.focusComposer({ serverId, agentId });
+  const toComposer = (): void => composers.focusComposer(agentChat(serverId, agentId));
   const isReachable = (): boolean => activeServer()?.kind !== 'remote' || activeServer()?.state === 'online';
 
   return (

@@ -1,7 +1,6 @@
 import { type Accessor, createSignal } from 'solid-js';
-import type { ChatTarget } from '../../composer/draft.ts';
-import { chatKey } from '../../composer/storage/composer-storage.ts';
 import type { ChatFile } from '../content/files/chat-files.ts';
+import { type ChatTarget, chatKey } from '../model/chat-target.ts';
 
 /** The folder in which the agent works. */
 const WORKSPACE: ChatFile = { kind: 'workspace', path: './' };
