@@ -40,6 +40,9 @@ export const ChatContent = (props: ParentProps) => {
     fileManager: useFileManager(),
     onSelectAgent: selectAgent,
     onOpenLink: (address) => void appPort().openUrl(address).catch(fail),
+    get workspacePath() {
+      return agentOf(target.agentId)?.workspacePath;
+    },
     onOpenFile: show,
     onDownloadFile: (file) => void files.act(file, 'download').catch(fail),
     onOpenQuote: (id, passage) => {

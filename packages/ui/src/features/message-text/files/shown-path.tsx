@@ -1,0 +1,12 @@
+import { useMessageScope } from '../message-scope.tsx';
+import { shortPath } from './short-path.ts';
+
+/** A path in short, and whole under the pointer. */
+export const ShownPath = (props: { path: string; class?: string | undefined }) => {
+  const scope = useMessageScope();
+  return (
+    <span class={props.class} title={props.path}>
+      {shortPath(props.path, scope.workspacePath)}
+    </span>
+  );
+};
