@@ -25,6 +25,7 @@ import type { ProviderProcesses } from '../provider-processes.ts';
 import { CodexFileChanges } from './codex-file-changes.ts';
 import { readCodexHistory } from './codex-history.ts';
 import { codexNotification } from './codex-notifications.ts';
+import { CodexPhases } from './codex-phases.ts';
 
 const logger = createTevuLogger('codex');
 
@@ -66,6 +67,7 @@ export class CodexAppServerClient extends ClientEmitter implements AgentProvider
   readonly #waiting = new Map<number, WaitingRequest>();
   readonly #programRequests = new ProgramRequests();
   readonly #fileChanges = new CodexFileChanges();
+  readonly #phases = new CodexPhases();
   /** Turns that were asked to stop, and have not ended yet. */
   readonly #interrupted = new Set<string>();
   #child: ChildProcessWithoutNullStreams | null = null;
@@ -237,7 +239,7 @@ export class CodexAppServerClient extends ClientEmitter implements AgentProvider
     }
     this.#fileChanges.hear(method, params);
     if (method === 'serverRequest/resolved' && isDynamicRecord(params)) this.#programRequests.endOne(params.requestId);
-    this.emit('notification', codexNotification(method, params));
+    for (const notification of this.#phases.follow(codexNotification(method, params))) this.emit('notification', notification);
   }
 
   #noteInterruption(params: unknown): void {
@@ -277,6 +279,7 @@ export class CodexAppServerClient extends ClientEmitter implements AgentProvider
     this.#child = null;
     this.#interrupted.clear();
     this.#fileChanges.clear();
+    this.#phases.clear();
     this.#programRequests.endAll();
     for (const { reject } of [...this.#waiting.values()]) reject(reason);
   }

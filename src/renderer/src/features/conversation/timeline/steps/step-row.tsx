@@ -34,6 +34,9 @@ const Line = (props: { glyph: StepGlyphKind; children: JSX.Element }) => (
   </div>
 );
 
+/** What was not allowed was only asked for. */
+const TELLING = { running: 'doing', declined: 'asked', done: 'action', failed: 'action' } as const;
+
 const Tool = (props: { step: ToolStep; agentName: (agentId: string) => string; readDetail?: ReadStepDetail | undefined }) => {
   const { t } = useText();
   const duration = useDuration();
@@ -48,10 +51,13 @@ const Tool = (props: { step: ToolStep; agentName: (agentId: string) => string; r
       more={<Show when={props.readDetail}>{(read) => <StepDetail step={props.step} read={read()} />}</Show>}
     >
       <span classList={{ 'agent-activity-label': isRunning() }}>
-        {t(isRunning() ? `chat.steps.doing.${props.step.action}` : `chat.steps.action.${props.step.action}`)}
+        {t(`chat.steps.${TELLING[props.step.status]}.${props.step.action}`)}
       </span>
       {/* Names are words, everything else is code. */}
-      <Show when={recipients()} fallback={<code title={place()}>{place() ? shortPath(place()!, scope.workspacePath) : target()}</code>}>
+      <Show
+        when={recipients()}
+        fallback={<code title={place()}>{place() ? shortPath(place()!, scope.workspacePath) : target()}</code>}
+      >
         {(agentIds) => <span class="step-text">{agentIds().map(props.agentName).join(', ')}</span>}
       </Show>
       <Show when={props.step.status === 'failed'}>
