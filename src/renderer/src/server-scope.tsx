@@ -1,7 +1,9 @@
 import { type ParentProps, Show } from 'solid-js';
 import { AgentActionsProvider } from './features/agents/agent-actions-context.tsx';
+import { KeptAgentProvider } from './features/agents/setup/kept-agent-context.ts';
 import { AgentEventsProvider } from './features/conversation/agent-events-context.tsx';
 import { AgentSounds } from './features/conversation/agent-sounds.ts';
+import { AnswersLive } from './features/conversation/answers-live.tsx';
 import { ConversationProvider } from './features/conversation/conversation-context.tsx';
 import { TurnsProvider } from './features/conversation/turns-context.tsx';
 import { useServers } from './features/servers/servers-context.tsx';
@@ -39,6 +41,7 @@ const ScopedProviders = nestedProviders([
   PresenceProvider,
   OpenedChatProvider,
   AgentsProvider,
+  KeptAgentProvider,
   TurnsProvider,
   AgentThreadsProvider,
   ConversationProvider,
@@ -53,6 +56,7 @@ export const ServerScope = (props: ParentProps) => (
   <ServerScopeBoundary>
     <ScopedProviders>
       <AgentSounds />
+      <AnswersLive />
       {props.children}
     </ScopedProviders>
   </ServerScopeBoundary>

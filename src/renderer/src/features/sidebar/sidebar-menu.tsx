@@ -5,6 +5,7 @@ import {
   BellIcon,
   BellOffIcon,
   BotIcon,
+  Columns2Icon,
   CopyIcon,
   EyeIcon,
   EyeOffIcon,
@@ -26,6 +27,7 @@ import { useServers } from '../servers/servers-context.tsx';
 import { useAgents } from '../workspace/agents-context.tsx';
 import type { ListedChat } from '../workspace/chats/chat-kind.ts';
 import { useChats } from '../workspace/chats/chats-context.tsx';
+import { useNavigation } from '../workspace/navigation-context.tsx';
 import { isCustomSection, isMovable, PEOPLE_SECTION, UNASSIGNED_SECTION } from './chat-groups.ts';
 import { useSidebar } from './sidebar-context.tsx';
 import type { SidebarQuestion } from './sidebar-dialogs.tsx';
@@ -83,7 +85,8 @@ const ChatPlaces = (props: { readonly chat: ListedChat }) => {
 const SidebarAgentContextMenu = (props: AskProps & { readonly agent: AgentProfile; readonly chat: ListedChat }) => {
   const { t } = useText();
   const { activeServerId } = useServers();
-  const { updateAgent } = useAgents();
+  const { panes, updateAgent } = useAgents();
+  const { openBeside } = useNavigation();
   const { duplicateAgent, setAgentHiddenByUser } = useAgentActions();
   const { id } = props.agent;
   const isHidden = () => props.chat.isHidden === true;
@@ -100,6 +103,11 @@ const SidebarAgentContextMenu = (props: AskProps & { readonly agent: AgentProfil
       >
         {t('sidebar.agentMenu.openWindow')}
       </ContextMenu.Item>
+      <Show when={panes.canStandBeside(id)}>
+        <ContextMenu.Item icon={<Columns2Icon />} onSelectAfterClose={() => void openBeside(id)}>
+          {t('sidebar.agentMenu.openBeside')}
+        </ContextMenu.Item>
+      </Show>
       <ContextMenu.Separator />
       <ChatPlaces chat={props.chat} />
       <ContextMenu.Item

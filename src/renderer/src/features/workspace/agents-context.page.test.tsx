@@ -13,6 +13,7 @@ import { ServersProvider } from '../servers/servers-context.tsx';
 import { PlatformProvider } from '../window/platform-context.tsx';
 import { AgentsProvider, useAgents } from './agents-context.tsx';
 import { OpenedChatProvider } from './chats/opened-chat-context.tsx';
+import { LayoutProvider } from './layout-context.tsx';
 import { leavesOf } from './panes/pane-layout.ts';
 import { SpacesProvider, useSpaces } from './spaces-context.tsx';
 import { WindowPageProvider } from './window-page-context.tsx';
@@ -70,6 +71,7 @@ const scriptedComputer = () => {
 
 const Providers = nestedProviders([
   WindowPageProvider,
+  LayoutProvider,
   UiErrorsProvider,
   AgentEventsProvider,
   SpacesProvider,

@@ -13,6 +13,7 @@ import { useServers } from '../servers/servers-context.tsx';
 import { usePlatform } from '../window/platform-context.tsx';
 import { createAgentRoster } from './agent-roster.ts';
 import { useOpenedChat } from './chats/opened-chat-context.tsx';
+import { useLayout } from './layout-context.tsx';
 import { createPaneArrangement } from './panes/pane-arrangement.ts';
 import { createSpaceRead } from './space-read.ts';
 import { useSpaces } from './spaces-context.tsx';
@@ -43,6 +44,7 @@ const agents = createSimpleContext({
     const { appendUiError } = useUiErrors();
     const { onAgentEvent } = useAgentEvents();
     const { showAgents } = useWindowPage();
+    const { setDrawerOpen } = useLayout();
     const spaces = useSpaces();
     const { openedChat, setOpenedChat } = useOpenedChat();
     const serverId = useServers().activeServerId()!;
@@ -59,6 +61,7 @@ const agents = createSimpleContext({
 
     createEffect(on(spaces.spaceRevision, () => creatingAgent() || setAgentSetup(null), { defer: true }));
     const openAgentSetup = ({ sectionId = null }: Partial<AgentSetup> = {}): void => {
+      setDrawerOpen(false);
       showAgents();
       setOpenedChat(null);
       setAgentSetup((open) => open ?? { sectionId });

@@ -10,7 +10,7 @@ import { agentChat, type ChatEntry, isSameChat } from '../conversation/model/cha
 import { toAgentMessage } from '../conversation/model/message-projection.ts';
 import { useUiErrors } from '../conversation/ui-errors-context.tsx';
 import { useServers } from '../servers/servers-context.tsx';
-import { isMac, usePlatform } from '../window/platform-context.tsx';
+import { isMac, usePlatform, usesTouchLayout } from '../window/platform-context.tsx';
 import { useAgentThreads } from './agent-threads-context.tsx';
 import { useAgents } from './agents-context.tsx';
 import { chatHistoryShortcut, createChatHistory } from './chat-history.ts';
@@ -48,7 +48,7 @@ const navigation = createSimpleContext({
     const { t } = useText();
     const { chatWindow } = usePlatform();
     const { showAgents, page } = useWindowPage();
-    const { setDrawerOpen } = useLayout();
+    const { isDrawerOpen, setDrawerOpen } = useLayout();
     const { appendUiError } = useUiErrors();
     const agents = useAgents();
     const { chatOf } = useChats();
@@ -64,20 +64,24 @@ const navigation = createSimpleContext({
     /** The side thread of each hit of the latest search that lies in one. */
     const threadOfHit = new Map<string, string>();
 
+    /** Whoever was writing in another chat goes on in this one, and so does who found it in the list over a small window. */
+    const writesOn = (): boolean => isWriting(document.activeElement) || (isDrawerOpen() && !usesTouchLayout());
+
     /** True when the chat opened in this window. */
-    const selectAgent = (agentId: string): boolean => {
+    const selectAgent = (agentId: string, isBeside = false): boolean => {
       if (agents.agentSetup() && agents.creatingAgent()) return false;
       if (chatWindow !== null && chatWindow.agentId !== agentId) {
         void appPort().openChatWindow({ serverId: chatWindow.serverId, agentId });
         return false;
       }
+      const isWritingOn = isBeside || writesOn();
       showAgents();
       agents.closeAgentSetup();
       setDrawerOpen(false);
       setOpenedChat(null);
-      agents.setActiveAgentId(agentId);
-      // Whoever was writing in another chat goes on in this one.
-      if (isWriting(document.activeElement)) focusComposer(agentChat(serverId, agentId));
+      if (isBeside) agents.panes.showBeside(agentId);
+      else agents.setActiveAgentId(agentId);
+      if (isWritingOn) focusComposer(agentChat(serverId, agentId));
       conversation.clearRecentReply(agentId);
       conversation.requestConversationRead(agentId, true);
       return true;
@@ -89,11 +93,12 @@ const navigation = createSimpleContext({
       if (kind === 'agent') return selectAgent(id);
       // The window of one agent's chat shows no other.
       if (chatWindow !== null || (agents.agentSetup() && agents.creatingAgent())) return false;
+      const isWritingOn = writesOn();
       showAgents();
       agents.closeAgentSetup();
       setDrawerOpen(false);
       setOpenedChat({ kind, id });
-      if (isWriting(document.activeElement)) focusComposer({ serverId, kind, id });
+      if (isWritingOn) focusComposer({ serverId, kind, id });
       return true;
     };
     createEffect((before: ListedChat | undefined) => {
@@ -167,7 +172,9 @@ const navigation = createSimpleContext({
     });
 
     return {
-      selectAgent,
+      selectAgent: (agentId: string) => selectAgent(agentId),
+      /** Beside the chat that was used last, which stays open. */
+      openBeside: (agentId: string) => selectAgent(agentId, true),
       selectChat,
       openAgentMessage,
       messageFocus,

@@ -1,8 +1,9 @@
-import { PanelLeftIcon, PanelRightIcon, SearchIcon, XIcon } from '@tevu/ui/icon.tsx';
+import { PanelRightIcon, SearchIcon, XIcon } from '@tevu/ui/icon.tsx';
 import { IconButton } from '@tevu/ui/icon-button.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { type JSX, type ParentProps, Show } from 'solid-js';
 import { usePaneChrome } from '../../workspace/panes/pane-chrome.ts';
+import { ShowChatsButton } from '../../workspace/show-chats-button.tsx';
 import { useSidePanel } from '../panel/side-panel-context.ts';
 import { useChatView } from '../timeline/chat-view.ts';
 import './conversation-header.css';
@@ -15,12 +16,8 @@ export const ConversationHeader = (props: ParentProps<{ readonly face: JSX.Eleme
   const pane = usePaneChrome();
   return (
     <header class="conversation-header">
-      <Show when={pane?.openSidebar()}>
-        {(open) => (
-          <IconButton label={t('conversation.header.showChats')} onClick={() => open()()}>
-            <PanelLeftIcon />
-          </IconButton>
-        )}
+      <Show when={pane?.showsChats()}>
+        <ShowChatsButton />
       </Show>
       {props.face}
       <h2 class="conversation-name">{source.name()}</h2>

@@ -7,12 +7,12 @@ import { chatKinds, type ListedChat } from './chat-kind.ts';
 
 /** The sheet of a chat that is not with an agent. */
 export const OpenedChatSheet = (props: { readonly chat: ListedChat }) => {
-  const { isSmallWindow, setDrawerOpen } = useLayout();
+  const { isSmallWindow } = useLayout();
   const view = createMemo(() => chatKinds.find(({ id }) => id === props.chat.kind)?.view);
   const chrome: PaneChrome = {
     isFocused: () => true,
     close: () => null,
-    openSidebar: () => (isSmallWindow() ? () => setDrawerOpen(true) : null),
+    showsChats: isSmallWindow,
   };
   return (
     <main class="sheet split-pane-focused" tabIndex={-1} aria-label={props.chat.name}>
