@@ -41,8 +41,12 @@ afterEach(() => {
   ends = [];
 });
 
-const agentEventOf = (event: ChatEvent): AgentEvent =>
-  event.type === 'delta' ? { type: 'conversation-delta', ...event.delta } : { type: 'conversation', snapshot: event.snapshot };
+const agentEventOf = (event: ChatEvent): AgentEvent => {
+  if (event.type === 'changes') return { type: 'conversation-changed', ...event.changes };
+  return event.type === 'delta'
+    ? { type: 'conversation-delta', ...event.delta }
+    : { type: 'conversation', snapshot: event.snapshot };
+};
 
 /** A computer with one agent, whose answers and events are on their way for as long as a story says. */
 const computerOf = (host: ScriptedHost) => {
