@@ -29,7 +29,7 @@ export const conversationChangesFields = {
   agentId: identifier,
   threadId: nullable(identifier),
   revision: count,
-  /** Rises by one with each event of the chat. Whoever misses a number reads the chat again. */
+  /** From 1 on, for each document of a page: it rises by one with each event of the chat. Whoever misses one reads the chat again. */
   number: count,
   /** Lower than `number` where one event tells what several would have told. */
   firstNumber: count,

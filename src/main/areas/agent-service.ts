@@ -12,6 +12,7 @@ import { AgentEventForwarder } from '../ipc/agent-event-forwarder.ts';
 import { agentHandlers } from '../ipc/agent-handlers.ts';
 import { agentMessageHandlers, delegationHandlers } from '../ipc/agent-message-handlers.ts';
 import { ChatEvents } from '../ipc/page-agent-events.ts';
+import { hiddenAgentsRoutes } from '../team-api/routes/hidden-agents.ts';
 
 const create = ({ folders, services }: Application): AgentService => {
   const { runtime, start } = services.providers;
@@ -85,7 +86,7 @@ declare module '../application.ts' {
 export const builders = { agentService: create, agentSteps } satisfies Builders;
 
 export const register = (application: Application): void => {
-  const { door, services, whenStarted } = application;
+  const { api, door, services, whenStarted } = application;
   forwardEvents(application);
   door.register('agent', {
     ...agentHandlers(application),
@@ -94,6 +95,7 @@ export const register = (application: Application): void => {
   });
   door.register('agentAdmin', agentAdminHandlers(application));
   door.register('delegation', delegationHandlers(application));
+  api.serve('agentHidden', hiddenAgentsRoutes(application));
   whenStarted(() => Effect.runPromise(services.contextStates.load()));
   whenStarted(() => runCauseEffect(services.agentService.start));
 };

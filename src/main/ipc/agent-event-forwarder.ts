@@ -83,7 +83,8 @@ export class AgentEventForwarder {
     }
   }
 
-  #send(page: Page, event: AgentEvent): void {
+  #send(page: Page, unnumbered: AgentEvent): void {
+    const event = this.#options.chats.numbered(unnumbered, page.document ?? page);
     this.#options.events.sendTo(page, 'agent', 'scopedEvent', { serverId: LOCAL_SERVER_ID, event }, optionsOf(event));
   }
 }

@@ -28,8 +28,8 @@ const runTurn = async (answers: number, hearsAfter: (answer: number) => boolean)
     }
   };
   const post = () => {
-    for (const event of takeEvents().map((whole) => events.forPages(whole))) {
-      const { subject, joining } = optionsOf(event);
+    for (const event of takeEvents().map((whole) => events.numbered(events.forPages(whole), queue))) {
+      const { subject, joining } = optionsOf(event) ?? {};
       const value = { serverId: 'local', event };
       if (joining === undefined) queue.add(JSON.stringify(event), { subject });
       else

@@ -13,31 +13,43 @@ import type { EventOptions, Joining } from '@tevu/shell/page-queue';
 
 type Changed = AgentEventOf<'conversation-changed'>;
 
-/** Numbers the events of each chat. */
+/** Tells pages of chats by what has changed in them. */
 export class ChatEvents {
   readonly #knownBefore: (snapshot: ConversationSnapshot) => ConversationSnapshot | null;
-  readonly #numbers = new Map<string, number>();
+  /** By document and chat, the number of the last event. */
+  readonly #numbers = new WeakMap<object, Map<string, number>>();
 
   /** `knownBefore` answers what pages knew of a chat before they were told a snapshot. */
   constructor(knownBefore: (snapshot: ConversationSnapshot) => ConversationSnapshot | null) {
     this.#knownBefore = knownBefore;
   }
 
-  /** The event as pages get it. */
+  /** The event as pages get it, but for its number. */
   forPages(event: AgentEvent): AgentEvent {
-    if (event.type === 'conversation-delta') return this.#numbered(changesOfDelta(event));
+    if (event.type === 'conversation-delta') return withoutNumber(changesOfDelta(event));
     if (event.type !== 'conversation') return event;
     const before = this.#knownBefore(event.snapshot);
-    return before === null ? event : this.#numbered(changesBetween(before, event.snapshot));
+    return before === null ? event : withoutNumber(changesBetween(before, event.snapshot));
   }
 
-  #numbered(changes: UnnumberedChanges): Changed {
-    const key = `${changes.agentId}:${changes.threadId}`;
-    const number = (this.#numbers.get(key) ?? 0) + 1;
-    this.#numbers.set(key, number);
-    return { type: 'conversation-changed', ...changes, number, firstNumber: number };
+  /** The event with its number among those of its chat that go to one document of a page. */
+  numbered(event: AgentEvent, document: object): AgentEvent {
+    if (event.type !== 'conversation-changed') return event;
+    const numbers = this.#numbers.get(document) ?? new Map<string, number>();
+    this.#numbers.set(document, numbers);
+    const key = `${event.agentId}:${event.threadId}`;
+    const number = (numbers.get(key) ?? 0) + 1;
+    numbers.set(key, number);
+    return { ...event, number, firstNumber: number };
   }
 }
+
+const withoutNumber = (changes: UnnumberedChanges): Changed => ({
+  type: 'conversation-changed',
+  ...changes,
+  number: 0,
+  firstNumber: 0,
+});
 
 const joinChats: Omit<Joining<ScopedAgentEvent>, 'key'> = {
   join: (waiting, next) => withChat(next, joinChanges(chatOf(waiting), chatOf(next))),
@@ -60,7 +72,7 @@ const joinProgress: Omit<Joining<ScopedAgentEvent>, 'key'> = {
 };
 
 /** What the event may do while its page is busy. Whatever is not named here reaches every page as it is. */
-export const optionsOf = (event: AgentEvent): EventOptions<ScopedAgentEvent> => {
+export const optionsOf = (event: AgentEvent): EventOptions<ScopedAgentEvent> | undefined => {
   const { type } = event;
   switch (type) {
     case 'conversation-changed':
@@ -82,7 +94,7 @@ export const optionsOf = (event: AgentEvent): EventOptions<ScopedAgentEvent> => 
     case 'turn-completed':
       return { subject: event.agentId };
     default:
-      return {};
+      return undefined;
   }
 };
 

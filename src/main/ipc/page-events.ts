@@ -31,8 +31,9 @@ export class PageEvents {
     group: Group,
     key: Key,
     value: ValueOf<Group, Key>,
-    options: EventOptions<ValueOf<Group, Key>> = {},
+    options?: EventOptions<ValueOf<Group, Key>>,
   ): boolean {
-    return page.emitWith(options, channelOf(group, key), value);
+    const channel = channelOf(group, key);
+    return options ? page.emitWith(options, channel, value) : page.emit(channel, value);
   }
 }

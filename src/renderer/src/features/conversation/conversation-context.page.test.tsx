@@ -63,6 +63,8 @@ const computerOf = (host: ScriptedHost) => {
       for (const events of windows.values()) events.push(event);
       if (computer.isPrompt) computer.hear();
     },
+    /** The next event never reaches one of the windows. */
+    lose: (place: number) => [...windows.values()][place % windows.size]?.shift(),
     /** One window hears its next event, or all hear everything. */
     hear: (place?: number) => {
       for (const [index, [listener, events]] of [...windows].entries()) {
@@ -175,6 +177,7 @@ const STEPS = {
   endTurn: 2,
   react: 1,
   hear: 12,
+  lose: 1,
   draw: 4,
   leave: 1,
   older: 2,
@@ -207,6 +210,7 @@ it('shows the same chat in every window, whatever happened while it was open', a
         if (step === 'think') return host.say('commentary');
         if (step === 'react') return host.react(place);
         if (step === 'hear') return computer.hear(place);
+        if (step === 'lose') return computer.lose(place);
         if (step === 'read') return computer.asked.shift()?.();
         if (step === 'receive') return computer.answers.shift()?.();
         if (step === 'draw') return await nextFrame();
@@ -221,6 +225,8 @@ it('shows the same chat in every window, whatever happened while it was open', a
 
       computer.isPrompt = true;
       computer.hear();
+      // Whoever has missed something notices with the next event.
+      host.react(0);
       for (const road of [computer.asked, computer.answers]) for (const arrive of road.splice(0)) arrive();
       const wholeChat = async ({ conversation, chat, setOpen, text }: OpenWindow) => {
         setOpen(true);
@@ -231,9 +237,9 @@ it('shows the same chat in every window, whatever happened while it was open', a
         return text();
       };
       const fresh = await wholeChat(await openWindow(host.agentId));
-      for (const window of windows) expect(await wholeChat(window)).toEqual(fresh);
+      for (const window of windows) await vi.waitFor(async () => expect(await wholeChat(window)).toEqual(fresh));
       for (const end of ends.splice(0)) end();
     }),
-    { numRuns: 20 },
+    { numRuns: 60 },
   );
 });

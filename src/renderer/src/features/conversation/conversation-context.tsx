@@ -13,6 +13,7 @@ import { createChatReads } from './chat-reads.ts';
 import type { Conversations } from './conversations.ts';
 import type { AgentMessage } from './model/agent-message.ts';
 import type { ChatEvent } from './model/chat-log.ts';
+import { agentChat } from './model/chat-target.ts';
 import { createFrameTask } from './model/frame-task.ts';
 import { isOwnThread, threadKey } from './model/keys.ts';
 import { mergeLinkRecoveries } from './model/link-recoveries.ts';
@@ -98,10 +99,11 @@ const conversation = createSimpleContext({
       takeRecoveries(agentId, threadId, told);
       if (!isOwnChat(agentId, threadId)) return;
       const key = threadKey(agentId, threadId);
-      const isNext = [undefined, firstNumber - 1].includes(numbers.get(key));
+      const chat = chatOf(agentId);
+      const isMissing = firstNumber - 1 !== (numbers.get(key) ?? 0) && (numbers.has(key) || chat.log.isLoaded);
       numbers.set(key, number);
       take(agentId, { type: 'changes', changes });
-      if (isCut || !isNext) readAgain(chatOf(agentId));
+      if (isCut || isMissing) readAgain(chat);
     });
     onAgentEvent('conversation-delta', ({ type: _type, ...delta }) => {
       if (isOwnChat(delta.agentId, delta.threadId)) take(delta.agentId, { type: 'delta', delta });
@@ -260,7 +262,7 @@ const conversation = createSimpleContext({
         await Promise.all(
           unread.map(([agentId]) =>
             markRead(agentId, null).catch((failure) =>
-              appendUiError(agentId, failure, t('chat.errorStatus.readState'), serverId),
+              appendUiError(agentChat(serverId, agentId), failure, t('chat.errorStatus.readState')),
             ),
           ),
         );
