@@ -1,4 +1,4 @@
-import { createEffect, createSignal, type JSX, on, onCleanup, Show } from 'solid-js';
+import { type Accessor, createEffect, createSignal, type JSX, on, onCleanup, Show } from 'solid-js';
 import { prefersReducedMotion } from '../../motion.ts';
 import './save-bar-dock.css';
 
@@ -19,7 +19,8 @@ export const saveBarCloseDuration = (dock: Element | undefined): number =>
 interface SaveBarDockProps<Value> {
   /** What waits to be saved. Null: nothing does. */
   readonly value: Value | null;
-  readonly children: (value: Value) => JSX.Element;
+  /** Drawn once while the bar is there, so that nobody loses the focus in it. */
+  readonly children: (value: Accessor<Value>) => JSX.Element;
 }
 
 /**
@@ -60,21 +61,21 @@ export const SaveBarDock = <Value,>(props: SaveBarDockProps<Value>) => {
   );
 
   return (
-    <Show when={held() !== null}>
-      <div
-        ref={(element) => {
-          dock = element;
-        }}
-        class="settings-modal-save-dock t-acc"
-        data-open={isOpen()}
-        inert={!isOpen()}
-      >
-        <div class="t-acc-panel">
-          <div class="t-acc-panel-inner">
-            <Show when={held()}>{(shown) => props.children(shown().value)}</Show>
+    <Show when={held()}>
+      {(shown) => (
+        <div
+          ref={(element) => {
+            dock = element;
+          }}
+          class="settings-modal-save-dock t-acc"
+          data-open={isOpen()}
+          inert={!isOpen()}
+        >
+          <div class="t-acc-panel">
+            <div class="t-acc-panel-inner">{props.children(() => shown().value)}</div>
           </div>
         </div>
-      </div>
+      )}
     </Show>
   );
 };

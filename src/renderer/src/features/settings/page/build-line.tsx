@@ -16,7 +16,9 @@ export const BuildLine = () => {
             <p>
               <b title={t('app.settingsPage.version', build())}>{t('app.settingsPage.version', build())}</b>{' '}
               <span title={t('app.settingsPage.buildLine', build())}>
-                {t('update.settings.build', { sha: info().commit.slice(0, 8), channel: info().channel })}
+                {info().commit
+                  ? t('update.settings.build', { sha: info().commit.slice(0, 8), channel: info().channel })
+                  : info().channel}
               </span>
             </p>
             {/* TODO(updates): when the application last looked for an update, and a button that looks now. */}

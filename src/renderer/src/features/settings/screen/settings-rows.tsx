@@ -2,7 +2,7 @@ import { Item, ItemActions, ItemContent, ItemDescription, ItemGroup, ItemTitle }
 import { Select, SelectContent, SelectItem, SelectTrigger } from '@tevu/ui/select.tsx';
 import { SwitchField, type SwitchProps } from '@tevu/ui/switch.tsx';
 import { useText } from '@tevu/ui/text.tsx';
-import { type ParentProps, Show } from 'solid-js';
+import { createMemo, type ParentProps, Show } from 'solid-js';
 import type { SettingsSearchRow } from '../tabs/settings-tabs.ts';
 import { useSettingsScreen } from './settings-screen-context.ts';
 
@@ -62,27 +62,28 @@ interface SettingsSelectProps<Option> {
 /** The control of a setting that is one of a few. */
 export const SettingsSelect = <Option extends string | number>(props: SettingsSelectProps<Option>) => {
   const { selectMount } = useSettingsScreen();
+  const options = createMemo(() => props.options.map((id) => ({ id, text: props.textOf(id) })));
   let isOpen = false;
   return (
-    <Select<Option>
+    <Select<{ readonly id: Option; readonly text: string }>
       class="settings-modal-select"
       placement="bottom-end"
       sameWidth={false}
-      options={[...props.options]}
-      optionValue={(option) => option}
-      optionTextValue={props.textOf}
+      options={options()}
+      optionValue="id"
+      optionTextValue="text"
       itemComponent={(row) => (
-        <SelectItem item={row.item} lang={props.langOf?.(row.item.rawValue)}>
+        <SelectItem item={row.item} lang={props.langOf?.(row.item.rawValue.id)}>
           {row.item.textValue}
         </SelectItem>
       )}
-      value={props.value}
+      value={options().find(({ id }) => id === props.value) ?? null}
       disabled={props.disabled}
       onOpenChange={(open) => {
         isOpen = open;
       }}
       // A list whose options are made anew, as after a change of the language, reports its value again.
-      onChange={(option) => option !== null && isOpen && props.onChange(option)}
+      onChange={(option) => option && isOpen && props.onChange(option.id)}
     >
       <SelectTrigger size="sm" aria-label={props.label} />
       <SelectContent mount={selectMount()} />
