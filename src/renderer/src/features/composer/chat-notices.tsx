@@ -22,7 +22,7 @@ export const ChatNotices = (props: ChatNoticeProps) => {
   const { chat } = useConversation();
   const { agentOf, agentStatus } = useAgents();
   const { errorsOf, dismissUiError, clearUiErrors, appendUiError } = useUiErrors();
-  const { agentId, serverId } = props.target;
+  const { id: agentId, serverId } = props.target;
   const isLocal = serverId === LOCAL_SERVER_ID;
   const agent = () => agentOf(agentId);
   const program = () => agentStatus()?.providers?.find(({ id }) => id === agent()?.provider);
@@ -41,7 +41,7 @@ export const ChatNotices = (props: ChatNoticeProps) => {
     return action === 'retry' && isProviderId(provider) ? providersPort().restartProvider(provider) : props.onChooseModel();
   };
 
-  const error = () => errorsOf(agentId, serverId).at(-1);
+  const error = () => errorsOf(props.target).at(-1);
   const [isRetrying, setRetrying] = createSignal(false);
   /** The person's last message, when the agent failed at it. Other computers cannot repeat a delivery. */
   const failed = () => {
@@ -57,9 +57,9 @@ export const ChatNotices = (props: ChatNoticeProps) => {
     setRetrying(true);
     try {
       await conversationPort().agent.retryFailedMessage(request, serverId);
-      if (error()?.id === shown) clearUiErrors(agentId, serverId);
+      if (error()?.id === shown) clearUiErrors(props.target);
     } catch (failure) {
-      appendUiError(agentId, failure, t('error.backend.failedMessageRetryUnavailable'), serverId);
+      appendUiError(props.target, failure, t('error.backend.failedMessageRetryUnavailable'));
     }
     setRetrying(false);
   };
@@ -102,7 +102,7 @@ export const ChatNotices = (props: ChatNoticeProps) => {
                   </Match>
                 </Switch>
               }
-              onDismiss={() => dismissUiError(agentId, serverId, shown().id)}
+              onDismiss={() => dismissUiError(props.target, shown().id)}
             />
           );
         }}

@@ -1,9 +1,9 @@
 import type { Component } from 'solid-js';
 import { type Plug, plugsOf } from '../../../plugs.ts';
-import type { ChatTarget } from '../draft.ts';
+import type { AgentChatTarget } from '../../conversation/model/chat-target.ts';
 
 export interface ChatNoticeProps {
-  readonly target: ChatTarget;
+  readonly target: AgentChatTarget;
   /** Opens the choice of the agent's model, where providers are connected, too. */
   readonly onChooseModel: () => void;
 }

@@ -10,7 +10,7 @@ export const UsageLimitOfAgent = (props: ChatNoticeProps) => {
   const turns = useTurns();
   const composers = useComposers();
   const { agentOf } = useAgents();
-  const { agentId } = props.target;
+  const agentId = props.target.id;
   const agent = () => agentOf(agentId);
 
   /** The limit whose notice was closed: a later one shows again. */

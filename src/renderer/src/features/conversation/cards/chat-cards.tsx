@@ -17,6 +17,7 @@ import { ApprovalCard } from './approval/approval-card.tsx';
 import { APPROVAL_TITLE } from './approval/command-approval-card.tsx';
 import { UiBlockingBlock } from './blocks/ui-blocking-block.tsx';
 import './chat-cards.css';
+import { agentChat } from '../model/chat-target.ts';
 import { waitingCards } from './plugged-cards.ts';
 import { QuestionPromptBubble } from './question/question-prompt-bubble.tsx';
 import { returnFocus } from './return-focus.ts';
@@ -77,7 +78,7 @@ const AgentCards = (props: { agent: AgentProfile }) => {
     return text ? t('prompt.asks', { name: props.agent.name, question: text }) : '';
   });
 
-  const toComposer = (): void => composers.focusComposer({ serverId, agentId });
+  const toComposer = (): void => composers.focusComposer(agentChat(serverId, agentId));
 
   return (
     // It stands at the end of the chat, not of an older page.

@@ -6,11 +6,11 @@ import { toast } from '@tevu/ui/toast.tsx';
 import { createSignal, type ParentProps, Show } from 'solid-js';
 import { appPort } from '../../../ports.ts';
 import { useComposers } from '../../composer/composers-context.tsx';
-import { chatKey } from '../../composer/storage/composer-storage.ts';
 import { isMac, useFileManager } from '../../window/platform-context.tsx';
 import { useAgents } from '../../workspace/agents-context.tsx';
 import { chatHistoryShortcut } from '../../workspace/chat-history.ts';
 import { useNavigation } from '../../workspace/navigation-context.tsx';
+import { chatKey } from '../model/chat-target.ts';
 import { panelFilesOf } from '../panel/files/panel-files.ts';
 import { useSidePanel } from '../panel/side-panel-context.ts';
 import { useChatView } from '../timeline/chat-view.ts';
@@ -48,6 +48,9 @@ export const ChatContent = (props: ParentProps) => {
     fileManager: useFileManager(),
     onSelectAgent: selectAgent,
     onOpenLink: (address) => void appPort().openUrl(address).catch(fail),
+    get workspacePath() {
+      return agentOf(target.id)?.workspacePath;
+    },
     onOpenFile: show,
     onDownloadFile: (file) => void files.act(file, 'download').catch(fail),
     onOpenQuote: (id, passage) => {

@@ -1,7 +1,7 @@
 import { useText } from '@tevu/ui/text.tsx';
 import { batch, createSignal, onCleanup } from 'solid-js';
 import { createSimpleContext } from '../../../simple-context.tsx';
-import { chatKey } from '../../composer/storage/composer-storage.ts';
+import { chatKey } from '../model/chat-target.ts';
 import { useChatView } from '../timeline/chat-view.ts';
 import { paneOfMode, rightPanelOf } from './right-panel.ts';
 import { type SidePane, type SidePaneFacts, sidePanes } from './side-panes.ts';

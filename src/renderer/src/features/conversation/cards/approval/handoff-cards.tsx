@@ -6,6 +6,7 @@ import { useNoticeLive } from '../../../composer/notices/notice-live.tsx';
 import { useServers } from '../../../servers/servers-context.tsx';
 import { useConversation } from '../../conversation-context.tsx';
 import type { AgentProfile } from '../../model/agent-profile.ts';
+import { agentChat } from '../../model/chat-target.ts';
 import { useTurns } from '../../turns-context.tsx';
 import { returnFocus } from '../return-focus.ts';
 import { ApprovalCard } from './approval-card.tsx';
@@ -44,7 +45,7 @@ export const HandoffCards = (props: { readonly agent: AgentProfile }) => {
         <Show when={handoff(requestId)}>
           {(waiting) => (
             <ApprovalCard
-              ref={(card) => returnFocus(card, () => composers.focusComposer({ serverId, agentId }))}
+              ref={(card) => returnFocus(card, () => composers.focusComposer(agentChat(serverId, agentId)))}
               approval={waiting()}
               agentName={props.agent.name}
               online={isReachable()}
