@@ -17,7 +17,7 @@ export default defineMessages('settings', {
   'settings.appBehavior.title': 'App',
   'settings.appearance.theme.dark': 'Dark',
   'settings.appearance.theme.light': 'Light',
-  'settings.appearance.theme.system': 'As on the computer',
+  'settings.appearance.theme.system': 'System',
   'settings.appearance.theme.title': 'Colors',
   'settings.appearance.title': 'Appearance',
   'settings.conversations.title': 'Chats',

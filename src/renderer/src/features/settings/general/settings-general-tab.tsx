@@ -3,7 +3,7 @@ import { APP_INTERFACE_SIZES } from '@tevu/contracts/preferences';
 import { APP_LANGUAGE_OPTIONS, appLanguageOption } from '@tevu/i18n/languages';
 import type { MessageKey } from '@tevu/i18n/messages/en/index';
 import { Button } from '@tevu/ui/button.tsx';
-import { Item, ItemActions, ItemContent, ItemTitle } from '@tevu/ui/item.tsx';
+import { Item, ItemActions, ItemContent, ItemDescription, ItemTitle } from '@tevu/ui/item.tsx';
 import { SettingsSection } from '@tevu/ui/settings-section.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { For } from 'solid-js';
@@ -84,7 +84,9 @@ const HiddenIcons = () => {
           each={hidden()}
           fallback={
             <Item>
-              <ItemContent>{t('app.rail.hiddenEmpty')}</ItemContent>
+              <ItemContent>
+                <ItemDescription>{t('app.rail.hiddenEmpty')}</ItemDescription>
+              </ItemContent>
             </Item>
           }
         >

@@ -14,7 +14,8 @@ export const BuildLine = () => {
         return (
           <footer class="settings-page-build">
             <p>
-              <b title={t('app.settingsPage.version', build())}>{t('app.settingsPage.version', build())}</b>{' '}
+              <b title={t('app.settingsPage.version', build())}>{t('app.settingsPage.version', build())}</b>
+              {' · '}
               <span title={t('app.settingsPage.buildLine', build())}>
                 {info().commit
                   ? t('update.settings.build', { sha: info().commit.slice(0, 8), channel: info().channel })
