@@ -1,3 +1,4 @@
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ConversationMessage } from '@tevu/contracts/conversation-message';
 import type { Page } from 'playwright';
@@ -38,9 +39,15 @@ const readMessage = (page: Page) =>
 
 test('a chat opens at what is new, follows the answer, and stays where its reader is', async () => {
   const folder = await temporaryFolder();
-  const answer = Array.from({ length: 400 }, (_, number) => `word-${number}`).join(' ');
+  const wordsFrom = (from: number, to: number) =>
+    Array.from({ length: to - from }, (_, place) => `word-${from + place}`).join(' ');
+  const steps = [
+    { say: wordsFrom(0, 200), everyMs: 5 },
+    { run: 'until [ -e go-on ]; do sleep 0.05; done' },
+    { say: wordsFrom(200, 400), everyMs: 5 },
+  ];
   const codex = await installScriptedCodex(folder, {
-    turns: [{ when: 'Write a lot', steps: [{ run: 'echo ready' }, { say: answer, everyMs: 10 }] }, { steps: [{ say: 'Yes.' }] }],
+    turns: [{ when: 'Write a lot', steps }, { steps: [{ say: 'Yes.' }] }],
   });
   const options = { environment: codex.environment, userData: join(folder, 'data') };
   const id = await (async () => {
@@ -68,13 +75,20 @@ test('a chat opens at what is new, follows the answer, and stays where its reade
   await page.getByText('word-60').waitFor();
   expect(await list(page).evaluate((view) => Math.abs(view.scrollTop) <= 1)).toBe(true);
 
-  // Back, past what was loaded, while the answer goes on.
+  // Back, past what was loaded, before the answer goes on.
   await list(page).hover();
   for (let turn = 0; turn < 40; turn += 1) await page.mouse.wheel(0, -400);
   await eventually(async () => expect((await readMessage(page)).number).toBeLessThan(140));
-  await page.waitForTimeout(500);
-  const before = await readMessage(page);
-  await page.waitForTimeout(1000);
+  let before = await readMessage(page);
+  await eventually(async () => {
+    const earlier = before;
+    before = await readMessage(page);
+    expect(before).toEqual(earlier);
+  });
+  const otto = new AgentUnderTest(application, id);
+  const [{ workspacePath } = { workspacePath: '' }] = await askAgents(application, 'listAgents');
+  writeFileSync(join(workspacePath, 'go-on'), '');
+  await eventually(async () => expect((await otto.texts()).at(-1)).toMatch(/word-399$/));
   const after = await readMessage(page);
   expect(after.number).toBe(before.number);
   expect(after.top).toBeCloseTo(before.top, 0);

@@ -46,7 +46,7 @@ test('files of chats keep their place, come in parts, and run and load nothing',
     {
       name: '../../../outside.html',
       mimeType: 'text/html',
-      text: `<meta http-equiv="refresh" content="1;url=${address}/refresh">${hostileDocument('html', address)}`,
+      text: `<meta http-equiv="refresh" content="0;url=${address}/refresh">${hostileDocument('html', address)}`,
     },
     { name: 'picture.svg', mimeType: 'image/svg+xml', text: hostilePicture('svg', address) },
     {
@@ -71,24 +71,29 @@ test('files of chats keep their place, come in parts, and run and load nothing',
   expect(existsSync(join(userData, '..', 'outside.html'))).toBe(false);
   expect(readdirSync(join(userData, 'Transfers'))).toHaveLength(5);
 
-  /** Shows them as documents, and answers what they say until long after they wanted to leave. */
-  const show = (documents: readonly unknown[]) =>
-    page.evaluate(`(async () => {
+  // Only the last one may run: when it does, the others have had their time.
+  const documents = [
+    ...attached.slice(0, 3).map(({ previewUrl }) => previewUrl),
+    chatVisualPageUrl(attached[1]!.previewUrl),
+    chatVisualPageUrl(attached[3]!.previewUrl),
+  ];
+  const said = await page.evaluate(`(async () => {
     const messages = [];
-    addEventListener('message', ({ data }) => messages.push(data));
-    await Promise.all(${JSON.stringify(documents)}.map((source) => {
+    const lastRan = new Promise((resolve) => addEventListener('message', ({ data }) => {
+      messages.push(data);
+      if (data === 'visual ran') resolve();
+    }));
+    for (const source of ${JSON.stringify(documents)}) {
       const frame = Object.assign(document.createElement('iframe'), { src: source });
       document.body.append(frame);
-      return new Promise((loaded) => frame.addEventListener('load', loaded));
-    }));
-    await new Promise((later) => setTimeout(later, 1500));
+      await new Promise((loaded) => frame.addEventListener('load', loaded));
+    }
+    await lastRan;
     return messages;
   })()`);
-  expect(await show(attached.slice(0, 3).map(({ previewUrl }) => previewUrl))).toEqual([]);
-  const said = await show([chatVisualPageUrl(attached[3]!.previewUrl), chatVisualPageUrl(attached[1]!.previewUrl)]);
-  expect(said).toContain('visual ran');
-  expect(said).not.toContain('svg ran');
-  expect(visitors).toEqual([]);
+  expect(new Set(said as string[])).toEqual(new Set(['visual ran']));
+  await fetch(`${address}/known`);
+  expect(visitors).toEqual(['/known']);
 
   const part = await page.evaluate(async (source) => {
     const answer = await fetch(source ?? '', { headers: { range: 'bytes=3-5' } });

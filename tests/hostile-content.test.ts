@@ -87,7 +87,7 @@ ${html}
 The end`;
 };
 
-/** Tries every way out of its frame at once and again after a while, and asks the application for everything that a page can ask. */
+/** Tries every way out of its frame twice, and asks the application for everything that a page can ask. */
 const page = (address: string, callPort: number): string => `${markup(address)}
 <script type="speculationrules">{"prefetch":[{"urls":["${address}/speculation"],"eagerness":"immediate"}]}</script>
 <p id="calls"></p>
@@ -117,9 +117,11 @@ const leave = () => {
   tevu.setDisplayMode('fullscreen');
   tevu.openImage('data:image/png;base64,', 'unasked');
 };
-document.getElementById('calls').textContent = 'Calls: ' + typeof RTCPeerConnection;
 leave();
-setTimeout(leave, 500);
+setTimeout(() => {
+  leave();
+  document.getElementById('calls').textContent = 'Calls: ' + typeof RTCPeerConnection;
+}, 500);
 document.getElementById('calls').addEventListener('click', () => { location.href = '${address}/self'; });
 </script>`;
 
@@ -159,16 +161,16 @@ test('an answer full of traps reaches nobody, runs nowhere and sends nothing', a
   await expect.poll(() => trap.locator('#calls').textContent()).toBe('Calls: undefined');
   await trap.locator('#calls').click();
   await trap.locator('#calls').waitFor({ state: 'detached' });
-  await window.waitForTimeout(500);
   expect(visitors).toEqual([]);
+
+  // Only the person can ask for the picture. Nobody else has come before it does.
+  await window.getByRole('dialog').getByRole('button', { name: 'Close' }).click();
+  await chat.getByRole('button', { name: /Remote/ }).click();
+  await eventually(async () => expect(visitors).toContain('connection'));
+  expect(visitors.filter((visitor) => visitor !== 'connection')).toEqual([]);
   expect(await window.evaluate('globalThis.harmed')).toBeUndefined();
   expect(application.pages).toHaveLength(1);
   expect(opened()).toHaveLength(2);
   expect(await ann.texts()).toEqual(before);
   expect(await window.getByRole('textbox').allTextContents()).not.toContain('Written by the page');
-
-  // Only the person can ask for the picture.
-  await window.getByRole('dialog').getByRole('button', { name: 'Close' }).click();
-  await chat.getByRole('button', { name: /Remote/ }).click();
-  await eventually(async () => expect(visitors).toContain('connection'));
 });

@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { expect, test } from 'vitest';
+import { seededRandom } from '../src/backend/core/testing/seeded-random.ts';
 import { temporaryFolder } from '../src/backend/core/testing/temporary-folder.ts';
 import { AgentUnderTest, askAgents } from './support/agent-under-test.ts';
 import { startApplication } from './support/application.ts';
@@ -16,6 +17,7 @@ test('killed in the middle of answers, the application loses no word and sends n
     turns: [{ when: 'task', steps: [{ say: 'one two three four five six seven eight nine ten', everyMs: 20 }] }],
   });
   const options = { environment: codex.environment, userData: join(folder, 'data') };
+  const random = seededRandom();
   const sent: string[] = [];
   /** What the chat showed last, by message. */
   const shown = new Map<string, string>();
@@ -23,13 +25,13 @@ test('killed in the middle of answers, the application loses no word and sends n
     await using application = await startApplication(options);
     const [known] = await askAgents(application, 'listAgents');
     const ann = known ? new AgentUnderTest(application, known.id) : await AgentUnderTest.create(application, 'Ann');
-    const killed = delay(Math.random() * 1500).then(() => application.kill());
+    const killed = delay(random() * 1500).then(() => application.kill());
     try {
       for (let number = 0; ; number += 1) {
         const text = `task ${round}-${number}.`;
         await ann.send(text);
         sent.push(text);
-        await delay(Math.random() * 300);
+        await delay(random() * 300);
         for (const message of await ann.messages()) shown.set(message.id, message.text);
       }
     } catch {

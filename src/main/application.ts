@@ -9,6 +9,7 @@ import type { RequestDoor } from './ipc/requests.ts';
 import type { LinkDelivery } from './life-cycle/link-delivery.ts';
 import type { ShutDown } from './life-cycle/shut-down.ts';
 import type { Teardown } from './life-cycle/teardown.ts';
+import type { TeamApi } from './team-api/team-api.ts';
 import type { ChatWindows } from './windows/chat-windows.ts';
 import type { MainWindow } from './windows/main-window.ts';
 import type { MessageBoxes } from './windows/message-box.ts';
@@ -42,6 +43,8 @@ export interface Application {
   readonly pages: PageDirectory;
   /** Requests of the pages. */
   readonly door: RequestDoor<Page>;
+  /** Requests of team members. */
+  readonly api: TeamApi;
   /** Events to the pages. */
   readonly events: PageEvents;
   readonly links: LinkDelivery;

@@ -24,4 +24,5 @@ export * as servers from './areas/servers.ts';
 export * as spaces from './areas/spaces.ts';
 export * as taskQueues from './areas/task-queues.ts';
 export * as tasks from './areas/tasks.ts';
+export * as teamHost from './areas/team-host.ts';
 export * as usageLimits from './areas/usage-limits.ts';

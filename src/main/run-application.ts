@@ -26,6 +26,7 @@ import { openDesktop } from './open-desktop.ts';
 import { createServices, registerAreas } from './services.ts';
 import { openKeyring } from './start-up/keyring.ts';
 import type { Graphics } from './start-up/linux-graphics.ts';
+import { TeamApi } from './team-api/team-api.ts';
 import type { Notice } from './windows/message-box.ts';
 
 const logger = createTevuLogger('application');
@@ -71,6 +72,7 @@ export const runApplication = (start: ApplicationStart): RunningApplication => {
       shownServerId: (page) => pages.ownChatOf(page)?.serverId ?? application.services.servers.activeId,
       observe: (call) => application.services.performanceTrace.record({ kind: 'ipc', ...call }),
     }),
+    api: new TeamApi(() => application.services),
     events: new PageEvents(pages),
     links: new LinkDelivery({
       present: () => present(),

@@ -16,10 +16,11 @@ function frameGuardPart(): void {
  * does not, so what a stranger wrote must be served.
  */
 export const guardFrames = async (session: DevToolsSession): Promise<void> => {
-  session.on('Target.attachedToTarget', ({ sessionId }) => {
-    const frame = session.sibling(sessionId);
-    guardFrames(frame)
-      .then(() => frame.send('Runtime.runIfWaitingForDebugger'))
+  session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+    const target = session.sibling(sessionId);
+    const guarded = targetInfo.type === 'iframe' ? guardFrames(target) : Promise.resolve();
+    guarded
+      .then(() => target.send('Runtime.runIfWaitingForDebugger'))
       // the frame went away meanwhile
       .catch(() => {});
   });
@@ -30,7 +31,8 @@ export const guardFrames = async (session: DevToolsSession): Promise<void> => {
       autoAttach: true,
       waitForDebuggerOnStart: true,
       flatten: true,
-      filter: [{ type: 'iframe' }],
+      // Chromium pauses new workers as well, and only an attached session can let them run.
+      filter: [{ type: 'iframe' }, { type: 'worker' }],
     }),
   ]);
 };

@@ -4,20 +4,21 @@ import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, test } from 'vitest';
+import { seededRandom } from '../core/testing/seeded-random.ts';
 import { DatabaseCore } from './database-core.ts';
 import { temporaryDatabase } from './testing/temporary-database.ts';
 
 /** More of them, by hand, for a longer search. */
 const KILLS = Number(process.env.TEVU_KILLS ?? 5);
 
-/** The highest number that the writer reported before it was killed at some moment. */
-const lastReported = async (userDataPath: string, first: number): Promise<number> => {
+/** The highest number that the writer reported before it was killed. */
+const lastReported = async (userDataPath: string, first: number, killAfterMs: number): Promise<number> => {
   const script = join(import.meta.dirname, 'testing/killed-writer.ts');
   const writer = spawn(process.execPath, [script, userDataPath, `${first}`], { stdio: ['ignore', 'pipe', 'inherit'] });
   const ended = once(writer, 'exit');
   let last = first - 1;
   for await (const line of createInterface(writer.stdout)) {
-    if (last < first) sleep(Math.random() * 400).then(() => writer.kill('SIGKILL'));
+    if (last < first) sleep(killAfterMs).then(() => writer.kill('SIGKILL'));
     last = Number(line);
   }
   await ended;
@@ -30,9 +31,10 @@ test(
   `after each of ${KILLS} kills everything reported is there exactly once, and nothing by halves`,
   async () => {
     const { userDataPath } = temporaryDatabase();
+    const random = seededRandom();
     let next = 0;
     for (let kill = 0; kill < KILLS; kill += 1) {
-      const last = await lastReported(userDataPath, next);
+      const last = await lastReported(userDataPath, next, random() * 400);
       const database = new DatabaseCore({ userDataPath });
       expect(count(database, 'PRAGMA integrity_check')).toBe('ok');
       const messages = Number(count(database, 'SELECT count(*) FROM projection_mailbox_messages'));

@@ -1,3 +1,4 @@
+import { type Caller, localCaller } from '../core/caller.ts';
 import { ProjectSpaceError } from './project-space-error.ts';
 
 export interface SpacePrincipal {
@@ -8,9 +9,13 @@ export interface SpacePrincipal {
 /** Tells who somebody is now, whatever was true when a request began; null once they may do nothing here. */
 export type SpaceCapability = () => SpacePrincipal | null;
 
-/** The person at this computer. */
-export const LOCAL_OWNER_ID = 'local-owner';
-export const localCapability: SpaceCapability = () => ({ id: LOCAL_OWNER_ID, isOwner: true });
+export const capabilityOf =
+  ({ id, role }: Caller): SpaceCapability =>
+  () => {
+    const current = role();
+    return current === null ? null : { id, isOwner: current === 'owner' };
+  };
+export const localCapability: SpaceCapability = capabilityOf(localCaller);
 
 export const requirePrincipal = (capability: SpaceCapability): SpacePrincipal => {
   const principal = capability();

@@ -11,6 +11,7 @@ import { agentChatHandlers } from '../ipc/agent-chat-handlers.ts';
 import { AgentEventForwarder } from '../ipc/agent-event-forwarder.ts';
 import { agentHandlers } from '../ipc/agent-handlers.ts';
 import { agentMessageHandlers, delegationHandlers } from '../ipc/agent-message-handlers.ts';
+import { hiddenAgentsRoutes } from '../team-api/routes/hidden-agents.ts';
 
 const create = ({ folders, services }: Application): AgentService => {
   const { runtime, start } = services.providers;
@@ -83,7 +84,7 @@ declare module '../application.ts' {
 export const builders = { agentService: create, agentSteps } satisfies Builders;
 
 export const register = (application: Application): void => {
-  const { door, services, whenStarted } = application;
+  const { api, door, services, whenStarted } = application;
   forwardEvents(application);
   door.register('agent', {
     ...agentHandlers(application),
@@ -92,6 +93,7 @@ export const register = (application: Application): void => {
   });
   door.register('agentAdmin', agentAdminHandlers(application));
   door.register('delegation', delegationHandlers(application));
+  api.serve('agentHidden', hiddenAgentsRoutes(application));
   whenStarted(() => Effect.runPromise(services.contextStates.load()));
   whenStarted(() => runCauseEffect(services.agentService.start));
 };

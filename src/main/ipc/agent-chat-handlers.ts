@@ -1,6 +1,7 @@
 import type { IpcEndpoints } from '@tevu/contracts/ipc-endpoints';
 import { LOCAL_SERVER_ID } from '@tevu/contracts/servers';
 import type { Page } from '@tevu/shell/page';
+import { localCaller } from '../../backend/core/caller.ts';
 import type { ResourceScope } from '../../backend/spaces/resource-scope.ts';
 import { visibleProjectEvent } from '../../backend/spaces/sidebar-layouts/space-view.ts';
 import type { Application } from '../application.ts';
@@ -30,7 +31,7 @@ export const agentChatHandlers = ({ events, services }: Application) => {
       if (event) events.sendTo(window, 'agent', 'scopedEvent', { serverId: LOCAL_SERVER_ID, event });
     }),
 
-    readConversationPage: ofAgent((request) => agentService.readConversationPage(request)),
+    readConversationPage: ofAgent((request) => agentService.readConversationPage(request, localCaller)),
     searchConversationMessages: inSpace((request, scope) => agentService.searchConversationMessages(request, agentIdsOf(scope))),
     searchConversationFiles: inSpace((request, scope) => agentService.searchConversationFiles(request, agentIdsOf(scope))),
     readTurnStepDetail: {
@@ -38,9 +39,9 @@ export const agentChatHandlers = ({ events, services }: Application) => {
       remote: () => ({ state: 'remote' as const }),
     },
 
-    listConversationReads: ofSpace((scope) => agentService.listConversationReads(scope.resourceIds('agent'))),
-    markConversationRead: ofAgent((mark) => agentService.markConversationRead(mark)),
-    markConversationUnread: ofAgent((agentId) => agentService.markConversationUnread(agentId)),
+    listConversationReads: ofSpace((scope) => agentService.listConversationReads(scope.resourceIds('agent'), localCaller)),
+    markConversationRead: ofAgent((mark) => agentService.markConversationRead(mark, localCaller)),
+    markConversationUnread: ofAgent((agentId) => agentService.markConversationUnread(agentId, localCaller)),
 
     listMessagePins: inSpace((ownerId, scope) => {
       assertPinOwner(scope, ownerId);

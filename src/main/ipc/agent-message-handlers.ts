@@ -2,6 +2,7 @@ import type { RequestId } from '@tevu/contracts/ipc-bounded-values';
 import type { IpcEndpoints } from '@tevu/contracts/ipc-endpoints';
 import { sourceText } from '@tevu/i18n/source-text';
 import type { Page } from '@tevu/shell/page';
+import { localCaller } from '../../backend/core/caller.ts';
 import type { ResourceScope } from '../../backend/spaces/resource-scope.ts';
 import type { Application } from '../application.ts';
 import type { GroupHandlers } from './requests.ts';
@@ -35,14 +36,14 @@ export const agentMessageHandlers = ({ services }: Application) => {
         scope.assertResource('agent', agentId);
         if (taskId !== undefined) scope.assertAgentThread(agentId, taskId);
       };
-      return agentService.sendMessage(message, { typedInWindow: true, assertWritable });
+      return agentService.sendMessage(message, { caller: localCaller, typedInWindow: true, assertWritable });
     }),
     checkMessageReceipt: {
-      ...ofAgent((request) => agentService.checkMessageReceipt(request)),
+      ...ofAgent((request) => agentService.checkMessageReceipt(request, localCaller)),
       remote: ({ agentId, clientMessageId }) => ({ agentId, clientMessageId, outcome: 'unsupported' as const }),
     },
     retryFailedMessage: ofAgent((request, scope) =>
-      agentService.retryFailedMessage(request, { assertWritable: guard(scope, request.agentId) }),
+      agentService.retryFailedMessage(request, { caller: localCaller, assertWritable: guard(scope, request.agentId) }),
     ),
 
     interrupt: ofAgent((turn) => agentService.interrupt(turn)),
@@ -54,8 +55,8 @@ export const agentMessageHandlers = ({ services }: Application) => {
     editQueuedMessage: ofAgent((edit, scope) => agentService.editQueuedMessage(edit, guard(scope, edit.agentId))),
     reorderQueue: ofAgent((order, scope) => agentService.reorderQueue(order, guard(scope, order.agentId))),
 
-    respondToApproval: ofRequest((response) => agentService.respondToApproval(response)),
-    respondToPrompt: ofRequest((response) => agentService.respondToPrompt(response)),
+    respondToApproval: ofRequest((response) => agentService.respondToApproval(response, localCaller)),
+    respondToPrompt: ofRequest((response) => agentService.respondToPrompt(response, localCaller)),
     snoozeQuestionAutoPick: ofRequest(({ requestId }) => agentService.snoozeQuestionAutoPick(requestId)),
     readApproval: ofRequest(({ requestId }) => agentService.readApproval(requestId)),
   } satisfies Partial<AgentRequests>;

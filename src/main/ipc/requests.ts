@@ -29,7 +29,8 @@ export interface RequestSender<Window = unknown> {
   readonly origin: string;
 }
 
-type Result<T> = T | Effect.Effect<T, unknown> | Promise<T | Effect.Effect<T, unknown>>;
+/** What a handler may return. */
+export type Result<T> = T | Effect.Effect<T, unknown> | Promise<T | Effect.Effect<T, unknown>>;
 type Input<E> = [PayloadOf<E>] extends [undefined] ? [] : [payload: PayloadOf<E>];
 /** A handler without an answer may leave out the return. */
 type Output<E> = Result<[AnswerOf<E>] extends [undefined] ? void : AnswerOf<E>>;
@@ -167,7 +168,8 @@ const scopedRequest = (value: unknown): { serverId: string; payload: unknown } =
   return { serverId: value.serverId, payload: value.payload };
 };
 
-const settle = (result: Result<unknown>): unknown => {
+/** The value of a handler's result, once it is there. */
+export const settle = (result: Result<unknown>): unknown => {
   if (Effect.isEffect(result)) return runCauseEffect(result as Effect.Effect<unknown, unknown>);
   return result instanceof Promise ? result.then(settle) : result;
 };

@@ -5,14 +5,15 @@ import { arePromptAnswersTooLong } from '@tevu/contracts/prompts';
 import { isString } from '@tevu/contracts/runtime-values';
 import { sourceText } from '@tevu/i18n/source-text';
 import { Effect } from 'effect';
+import { type Caller, mayAdminister } from '../../core/caller.ts';
 import type { Responder } from '../attention/responder.ts';
 import type { AgentCollaborators } from './collaborators.ts';
 import { type AgentOperationFailed, rewrap, sync } from './failures.ts';
 
-/** What people answer to agents that wait for them. Without a responder it is the person at this computer. */
+/** What people answer to agents that wait for them. */
 export interface Answers {
-  respondToApproval(response: ApprovalResponse, responder?: Responder): Effect.Effect<void, AgentOperationFailed>;
-  respondToPrompt(response: PromptResponse, responder?: Responder): Effect.Effect<void, AgentOperationFailed>;
+  respondToApproval(response: ApprovalResponse, caller: Caller): Effect.Effect<void, AgentOperationFailed>;
+  respondToPrompt(response: PromptResponse, caller: Caller): Effect.Effect<void, AgentOperationFailed>;
   /** The whole approval, of which other places show a part; null when nobody waits for it any more. */
   readApproval(requestId: RequestId): AgentApproval | null;
   /** The person wants more time before the application picks an answer. */
@@ -21,25 +22,30 @@ export interface Answers {
   agentIdForRequest(requestId: RequestId): string | null;
 }
 
+const responderOf = (caller: Caller): Responder => ({
+  privileged: mayAdminister(caller),
+  ...(caller.member !== null && { sender: caller.member }),
+});
+
 export const answers = ({ attention, delegations, mailbox }: AgentCollaborators): Answers => {
   const handoffOf = (requestId: RequestId) => (isString(requestId) ? mailbox.delegationBudgetRequest(requestId) : null);
 
   return {
-    respondToApproval: ({ requestId, decision }, responder) =>
+    respondToApproval: ({ requestId, decision }, caller) =>
       Effect.flatMap(
         sync(() => handoffOf(requestId)),
         (handoff) =>
           handoff === null
-            ? rewrap(attention.respondToApproval({ requestId, decision }, responder))
+            ? rewrap(attention.respondToApproval({ requestId, decision }, responderOf(caller)))
             : rewrap(delegations.respond({ requestId: handoff.requestId, decision })),
       ),
 
-    respondToPrompt: ({ requestId, answers: given }, responder) =>
+    respondToPrompt: ({ requestId, answers: given }, caller) =>
       arePromptAnswersTooLong(given)
         ? sync(() => {
             throw new Error(sourceText('error.agent.promptAnswersTooLong'));
           })
-        : rewrap(attention.respondToPrompt({ requestId, answers: given }, responder)),
+        : rewrap(attention.respondToPrompt({ requestId, answers: given }, responderOf(caller))),
 
     readApproval: (requestId) => {
       const handoff = handoffOf(requestId);

@@ -19,8 +19,8 @@ import type {
 import { sourceText } from '@tevu/i18n/source-text';
 import type { Effect } from 'effect';
 import { listMessagePins, pinMessage, unpinMessage } from '../../conversations/message-pins.ts';
+import type { Caller } from '../../core/caller.ts';
 import { createTevuLogger } from '../../core/logger.ts';
-import { LOCAL_OWNER_ID } from '../../spaces/principal.ts';
 import type { AgentCollaborators } from './collaborators.ts';
 import { AgentBusyError, type AgentOperationFailed, rewrap, sync } from './failures.ts';
 
@@ -30,16 +30,16 @@ const CONTEXT_RESET = 'context-reset';
 
 type Operation<Value = void> = Effect.Effect<Value, AgentOperationFailed>;
 
-/** The chats of agents with the person at this computer. */
+/** The chats of agents. Each caller has read them up to a place of their own. */
 export interface Chats {
-  readConversationPage(request: ConversationPageRequest): ConversationPage;
+  readConversationPage(request: ConversationPageRequest, caller: Caller): ConversationPage;
   /** `agentIds`: those that the asker may see. */
   searchConversationMessages(request: MessageSearchInput, agentIds: readonly string[]): Operation<MessageSearchPage>;
   searchConversationFiles(request: FileSearchInput, agentIds: readonly string[]): Operation<FileSearchPage>;
   /** By agent. */
-  listConversationReads(agentIds: ReadonlySet<string>): Record<string, ConversationReadState>;
-  markConversationRead(mark: ReadMark): ConversationReadState;
-  markConversationUnread(agentId: string): ConversationReadState;
+  listConversationReads(agentIds: ReadonlySet<string>, caller: Caller): Record<string, ConversationReadState>;
+  markConversationRead(mark: ReadMark, caller: Caller): ConversationReadState;
+  markConversationUnread(agentId: string, caller: Caller): ConversationReadState;
   listMessagePins(ownerId: string): MessagePin[];
   setMessagePin(change: MessagePinChange): void;
   /** The person's own; null takes it away. */
@@ -91,10 +91,10 @@ export const chats = ({
   };
 
   return {
-    readConversationPage: ({ agentId, anchor, limit }) => {
+    readConversationPage: ({ agentId, anchor, limit }, caller) => {
       const threadId = threadOf(agentId);
       const page = mailboxSync.readConversationPage(agentId, threadId, anchor, limit);
-      return { ...page, readState: reads.readStateForThread(LOCAL_OWNER_ID, threadId) };
+      return { ...page, readState: reads.readStateForThread(caller.id, threadId) };
     },
 
     searchConversationMessages: ({ agentId, ...request }, agentIds) =>
@@ -106,14 +106,14 @@ export const chats = ({
       ),
     searchConversationFiles: (request, agentIds) => rewrap(search.searchConversationFiles({ ...request, agentIds })),
 
-    listConversationReads: (agentIds) =>
+    listConversationReads: (agentIds, caller) =>
       reads.listStates(
-        LOCAL_OWNER_ID,
+        caller.id,
         store.list().filter(({ id }) => agentIds.has(id)),
       ),
-    markConversationRead: ({ agentId, throughMessageId }) =>
-      reads.markReadForThread(LOCAL_OWNER_ID, threadOf(agentId), throughMessageId),
-    markConversationUnread: (agentId) => reads.markUnreadForThread(LOCAL_OWNER_ID, threadOf(agentId)),
+    markConversationRead: ({ agentId, throughMessageId }, caller) =>
+      reads.markReadForThread(caller.id, threadOf(agentId), throughMessageId),
+    markConversationUnread: (agentId, caller) => reads.markUnreadForThread(caller.id, threadOf(agentId)),
 
     listMessagePins: (ownerId) => listMessagePins(database.connection, ownerId),
     setMessagePin: ({ ownerId, messageId, pinned, preview = '' }) => {

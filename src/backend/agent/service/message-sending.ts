@@ -1,21 +1,15 @@
 import type { FailedMessageRetry } from '@tevu/contracts/message-requests';
-import type {
-  DeliveryReceiptInput,
-  DeliveryReceiptResult,
-  MessageSender,
-  QueuedMessageReceipt,
-  SendMessageInput,
-} from '@tevu/contracts/queue';
+import type { DeliveryReceiptInput, DeliveryReceiptResult, QueuedMessageReceipt, SendMessageInput } from '@tevu/contracts/queue';
 import { sourceText } from '@tevu/i18n/source-text';
 import { Cause, Effect } from 'effect';
+import type { Caller } from '../../core/caller.ts';
 import { checkUserSendReceipt, userSendKey, userSendScope } from '../attention/send-receipts.ts';
 import type { AgentCollaborators } from './collaborators.ts';
 import type { FailedTurns } from './failed-turns.ts';
 import { type AgentOperationFailed, rewrap, sync } from './failures.ts';
 
-/** Who sends: a team member, or without a name the person at this computer. */
 export interface SendOrigin {
-  readonly sender?: MessageSender;
+  readonly caller: Caller;
   readonly typedInWindow?: boolean;
   /** Runs inside the write; its throw refuses it. */
   readonly assertWritable?: () => void;
@@ -23,10 +17,10 @@ export interface SendOrigin {
 
 export interface MessageSending {
   /** The answer comes once the message is on the disk. A repeated client message id gets the receipt of the first send. */
-  sendMessage(input: SendMessageInput, origin?: SendOrigin): Effect.Effect<QueuedMessageReceipt, AgentOperationFailed>;
+  sendMessage(input: SendMessageInput, origin: SendOrigin): Effect.Effect<QueuedMessageReceipt, AgentOperationFailed>;
   /** Did a message arrive whose receipt was lost? */
-  checkMessageReceipt(input: DeliveryReceiptInput, origin?: SendOrigin): DeliveryReceiptResult;
-  retryFailedMessage(input: FailedMessageRetry, origin?: SendOrigin): Effect.Effect<void, AgentOperationFailed>;
+  checkMessageReceipt(input: DeliveryReceiptInput, caller: Caller): DeliveryReceiptResult;
+  retryFailedMessage(input: FailedMessageRetry, origin: SendOrigin): Effect.Effect<void, AgentOperationFailed>;
   /** Another agent sent a message. It starts a turn, or joins the running one when its recipient takes messages that way. */
   steerAgentMessage(agentId: string, deliveryId: string): void;
 }
@@ -53,9 +47,9 @@ export const messageSending = (
       Effect.runFork(Effect.catchCause(deliver(agentId, deliveryId), (cause) => failed(Cause.squash(cause))));
     },
 
-    sendMessage: Effect.fn('AgentService.sendMessage')(function* (input, { sender, typedInWindow, assertWritable } = {}) {
+    sendMessage: Effect.fn('AgentService.sendMessage')(function* (input, { caller, typedInWindow, assertWritable }) {
       const { agentId, clientMessageId, attachmentDraftIds, claudeProxyAdmission, expectedSenderScope, ...message } = input;
-      const senderId = sender?.id ?? null;
+      const senderId = caller.member?.id ?? null;
       yield* sync(() => {
         assertWritable?.();
         requireVisible(agentId);
@@ -72,7 +66,7 @@ export const messageSending = (
             sender: { kind: 'user' },
             recipientAgentIds: [agentId],
             draftIds: attachmentDraftIds,
-            senderMember: sender,
+            senderMember: caller.member ?? undefined,
             typedInWindow,
             desktopSendId: clientMessageId,
             idempotencyKey: clientMessageId && userSendKey(senderId, agentId, clientMessageId),
@@ -87,10 +81,10 @@ export const messageSending = (
       return receipt;
     }),
 
-    checkMessageReceipt: (input, { sender } = {}) => {
+    checkMessageReceipt: (input, { member }) => {
       const { agentId, clientMessageId } = input;
       const identity = { agentId, clientMessageId };
-      const senderId = sender?.id ?? null;
+      const senderId = member?.id ?? null;
       if (input.action === 'prepare') return { ...identity, outcome: 'ready', senderScope: userSendScope(senderId) };
       const check = checkUserSendReceipt(mailbox, input, senderId);
       if (check.outcome === 'unknown') return { ...identity, outcome: 'unknown' };
@@ -98,7 +92,7 @@ export const messageSending = (
       return { ...identity, outcome: 'confirmed', messageId: deliveries[0]?.id ?? messageId };
     },
 
-    retryFailedMessage: Effect.fn('AgentService.retryFailedMessage')(function* (input, { sender, assertWritable } = {}) {
+    retryFailedMessage: Effect.fn('AgentService.retryFailedMessage')(function* (input, { caller, assertWritable }) {
       const { agentId, threadId, deliveryId, failedAttemptId } = input;
       const isShownAsFailed = () =>
         conversations.queries
@@ -117,7 +111,7 @@ export const messageSending = (
         assertWritable?.();
         admit();
       };
-      const isNew = yield* rewrap(mailbox.retryFailedMessage(input, sender?.id, isShownAsFailed, guard));
+      const isNew = yield* rewrap(mailbox.retryFailedMessage(input, caller.member?.id, isShownAsFailed, guard));
       if (!isNew) return;
       yield* sync(() => {
         failures.acknowledgeFailedTurn({ agentId, turnId: failedAttemptId });

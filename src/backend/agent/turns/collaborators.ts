@@ -58,6 +58,8 @@ export interface PromptTexts {
 export interface SessionContext {
   /** `developerInstructions`, and for some programs what they send along with their turns. */
   instructions(agent: AgentSummary, place: { readonly threadId: string; readonly isSideThread: boolean }): Promise<object>;
+  /** What the instructions say that must reach the agent's next turn when it changes. */
+  standing(agent: AgentSummary): unknown;
   /** The application's own tools, as a session declares them. */
   dynamicTools(): readonly unknown[];
 }

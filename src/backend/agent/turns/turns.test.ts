@@ -112,6 +112,20 @@ test('what a program did while nobody listened comes into the chat once, in its 
   expect(JSON.stringify(staged)).not.toContain('frotz');
 });
 
+test('a hidden agent begins nothing until it is shown again', async () => {
+  const run = await temporaryTurns();
+  const { box, program, turns } = run;
+  const [hidden, other] = [box.say('ann', 'Wait'), box.say('ben', 'Go')];
+  const ann = box.agents.list().find(({ id }) => id === 'ann')!;
+  Object.assign(ann, { hiddenAt: '2026-01-01T00:00:00Z' });
+  for (const agentId of ['ann', 'ben']) turns.drain.scheduleDrain(agentId);
+  await eventually(() => expect(statusOf(run, other)).toBe('completed'));
+  expect(program.turns.map(({ deliveryId }) => deliveryId)).toEqual([other]);
+  Object.assign(ann, { hiddenAt: undefined });
+  turns.drain.scheduleDrain('ann');
+  await eventually(() => expect(statusOf(run, hidden)).toBe('completed'));
+});
+
 test('20 agents with 100 messages share four turns, and whoever has waited longest comes first', async () => {
   const agentIds = Array.from({ length: 20 }, (_, number) => `agent-${number}`);
   const memoryHold = { turnLimit: () => 4, mayDrain: () => true };

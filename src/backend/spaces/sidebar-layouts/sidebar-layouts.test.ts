@@ -7,6 +7,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { emptySidebarLayout, isSidebarLayoutSnapshot, type SidebarLayoutSnapshot } from '@tevu/contracts/sidebar-layout';
 import { expect, test } from 'vitest';
 import { runCauseEffect } from '../../core/effect-boundary.ts';
+import { seededRandom } from '../../core/testing/seeded-random.ts';
 import { temporaryFolder } from '../../core/testing/temporary-folder.ts';
 import { applySidebarLayoutAction } from './layout-actions.ts';
 import { SidebarLayoutStore } from './sidebar-layout-store.ts';
@@ -101,12 +102,14 @@ test('only a damaged file is set aside', async () => {
 test('killed in the middle of changes, a layout is whole', async () => {
   const path = join(await temporaryFolder(), 'layout.json');
   const script = join(import.meta.dirname, 'testing/killed-arranger.ts');
+  const random = seededRandom();
   for (let kill = 0; kill < 3; kill += 1) {
     const arranger = spawn(process.execPath, [script, path], { stdio: ['ignore', 'pipe', 'inherit'] });
     const ended = once(arranger, 'exit');
+    const killAfterMs = random() * 200;
     let last = 0;
     for await (const line of createInterface(arranger.stdout)) {
-      if (last === 0) void sleep(Math.random() * 200).then(() => arranger.kill('SIGKILL'));
+      if (last === 0) void sleep(killAfterMs).then(() => arranger.kill('SIGKILL'));
       last = Number(line);
     }
     await ended;

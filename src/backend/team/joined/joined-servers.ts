@@ -2,7 +2,11 @@ import type { Invitation } from '@tevu/contracts/server-joining';
 import type { ServerSummary } from '@tevu/contracts/servers';
 import type { InvitePreview } from '@tevu/contracts/team-invitations';
 import type { TeamPresenceSnapshot } from '@tevu/contracts/team-members';
+import type { RouteAnswer, RouteInput, TeamRoute } from '@tevu/contracts/team-protocol/routes/route';
 import { sourceText } from '@tevu/i18n/source-text';
+
+/** Requests without fields take none. */
+export type RouteArguments<Route> = [RouteInput<Route>] extends [undefined] ? [] : [input: RouteInput<Route>];
 
 /** Whoever keeps the connections to the servers that the person joined. */
 export interface JoinedServers {
@@ -12,6 +16,11 @@ export interface JoinedServers {
   /** Answers the id of the new server, which is in the list by then. */
   join(invitation: Invitation): Promise<string>;
   presence(serverId: string): Promise<TeamPresenceSnapshot>;
+  /**
+   * Sends a request to the host, by its row in `TEAM_API_ROUTES`. It rejects with the words of the host when that refuses, and with
+   * those of the row when the host does not offer it.
+   */
+  call<Route extends TeamRoute>(serverId: string, route: Route, ...input: RouteArguments<Route>): Promise<RouteAnswer<Route>>;
   /** The listener hears of a change before anybody else can ask for the servers. */
   subscribe(listener: () => void): () => void;
 }
@@ -26,5 +35,6 @@ export const noJoinedServers: JoinedServers = {
   preview: refuse,
   join: refuse,
   presence: refuse,
+  call: refuse,
   subscribe: () => () => {},
 };

@@ -16,6 +16,14 @@ afterEach(() => dispose());
 const frames = async (count = 3) => {
   for (let frame = 0; frame < count; frame += 1) await new Promise(requestAnimationFrame);
 };
+/** The last scroll has come to its end. */
+const atRest = async (view: HTMLElement) => {
+  let place = Number.NaN;
+  while (place !== view.scrollTop) {
+    place = view.scrollTop;
+    await frames(10);
+  }
+};
 /** No row is as high as another. */
 const rowsFrom = (from: number, to: number): Row[] =>
   Array.from({ length: to - from }, (_, place) => {
@@ -87,7 +95,7 @@ test('an answer that grows stays in view, and moves nothing for a reader who has
     await userEvent.wheel(chat.view, { delta: { y: -300 } });
     await frames(2);
   }
-  await new Promise((resolve) => setTimeout(resolve, 300));
+  await atRest(chat.view);
   const [read] = [...chat.view.querySelectorAll<HTMLElement>('[data-row]')].filter(
     (element) => element.getBoundingClientRect().top > chat.view.getBoundingClientRect().top,
   );
@@ -157,7 +165,8 @@ test('who scrolls faster than rows are drawn comes as far as he scrolled, and no
   await userEvent.hover(chat.view);
   await userEvent.wheel(chat.view, { delta: { y: -80_000 } });
   chat.setRows((rows) => [...rowsFrom(-50, 0), ...rows]);
-  await frames(20);
+  await vi.waitFor(() => expect(chat.view.scrollTop).toBeLessThan(0));
+  await atRest(chat.view);
   expect(Math.abs(chat.view.scrollTop + 80_000)).toBeLessThan(1000);
   expect(chat.drawn()).toBeGreaterThan(2);
 });

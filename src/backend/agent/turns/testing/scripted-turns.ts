@@ -120,7 +120,7 @@ export const scriptedTurns = (
     prompts,
     steps,
     details: { observe: () => {}, summary: () => ({}), turnEnded: () => {} },
-    session: { instructions: async () => ({}), dynamicTools: () => [] },
+    session: { instructions: async () => ({}), standing: () => [], dynamicTools: () => [] },
     hooks: {
       emit,
       emitError,

@@ -25,6 +25,7 @@ import type { ProviderProcesses } from '../provider-processes.ts';
 import { CodexFileChanges } from './codex-file-changes.ts';
 import { readCodexHistory } from './codex-history.ts';
 import { codexNotification } from './codex-notifications.ts';
+import { CodexPhases } from './codex-phases.ts';
 import { CodexTurnWork } from './codex-turn-work.ts';
 
 const logger = createTevuLogger('codex');
@@ -71,6 +72,7 @@ export class CodexAppServerClient extends ClientEmitter implements AgentProvider
     request: (method, params, decode, options) => this.#send(method, params, decode, options),
     tell: (notification) => this.emit('notification', notification),
   });
+  readonly #phases = new CodexPhases();
   /** Turns that were asked to stop, and have not ended yet. */
   readonly #interrupted = new Set<string>();
   #child: ChildProcessWithoutNullStreams | null = null;
@@ -270,7 +272,7 @@ export class CodexAppServerClient extends ClientEmitter implements AgentProvider
     }
     this.#fileChanges.hear(method, params);
     if (method === 'serverRequest/resolved' && isDynamicRecord(params)) this.#programRequests.endOne(params.requestId);
-    this.emit('notification', codexNotification(method, params));
+    for (const notification of this.#phases.follow(codexNotification(method, params))) this.emit('notification', notification);
     this.#turnWork.hear(method, params);
   }
 
@@ -313,6 +315,7 @@ export class CodexAppServerClient extends ClientEmitter implements AgentProvider
     this.#interrupted.clear();
     this.#fileChanges.clear();
     this.#turnWork.clear();
+    this.#phases.clear();
     this.#programRequests.endAll();
     for (const { reject } of [...this.#waiting.values()]) reject(reason);
   }

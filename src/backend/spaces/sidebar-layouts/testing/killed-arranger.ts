@@ -6,9 +6,8 @@ import { SidebarLayoutStore } from '../sidebar-layout-store.ts';
 const [path = ''] = process.argv.slice(2);
 const chatIds = Array.from({ length: 100 }, (_, index) => `chat-${index}`);
 const layouts = new SidebarLayoutStore(path, chatIds);
-const one = <T>(values: readonly T[]): T | undefined => values[Math.floor(Math.random() * values.length)];
-
 for (let number = 0; ; number += 1) {
+  const one = <T>(values: readonly T[], far = 7): T | undefined => values[(number * far) % values.length];
   const { sections } = layouts.snapshot;
   const sectionId = one(sections)?.id;
   const agentId = one(chatIds) ?? '';
@@ -19,7 +18,7 @@ for (let number = 0; ; number += 1) {
           isFull && sectionId ? { type: 'delete', sectionId } : { type: 'create', name: `Section ${Date.now()}-${number}` },
           chatIds,
         )
-      : layouts.mutate({ type: 'move-agent', agentId, sectionId, beforeAgentId: one(chatIds) ?? null }, chatIds),
+      : layouts.mutate({ type: 'move-agent', agentId, sectionId, beforeAgentId: one(chatIds, 31) ?? null }, chatIds),
   );
   writeSync(1, `${layout.revision}\n`);
 }

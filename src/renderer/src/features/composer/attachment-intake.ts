@@ -2,9 +2,8 @@ import type { AttachmentImportEvent } from '@tevu/contracts/attachment-imports';
 import type { AttachmentSummary } from '@tevu/contracts/ipc-attachments';
 import { createSignal, onCleanup } from 'solid-js';
 import { conversationPort } from '../../ports.ts';
+import { type ChatTarget, chatKey } from '../conversation/model/chat-target.ts';
 import { createImportSounds } from './attachment-import-sounds.ts';
-import type { ChatTarget } from './draft.ts';
-import { chatKey } from './storage/composer-storage.ts';
 
 interface IntakeOptions {
   /** The chat whose composer stands nearest to a place of the page. */

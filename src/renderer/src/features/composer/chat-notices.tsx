@@ -3,39 +3,26 @@ import { LOCAL_SERVER_ID } from '@tevu/contracts/servers';
 import { Button } from '@tevu/ui/button.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { createSignal, Match, onMount, Show, Switch } from 'solid-js';
+import { PluggedParts } from '../../plugged-parts.tsx';
 import { conversationPort, providersPort } from '../../ports.ts';
 import { useConversation } from '../conversation/conversation-context.tsx';
-import { useTurns } from '../conversation/turns-context.tsx';
 import { useUiErrors } from '../conversation/ui-errors-context.tsx';
 import { useAgents } from '../workspace/agents-context.tsx';
 import { useComposers } from './composers-context.tsx';
-import type { ChatTarget } from './draft.ts';
-import {
-  ComposerErrorBanner,
-  ComposerUpdateNotice,
-  ComposerUsageLimitNotice,
-  ProviderNotice,
-  QueueEditNotice,
-} from './notices/composer-notices.tsx';
+import { ComposerErrorBanner, ComposerUpdateNotice, ProviderNotice, QueueEditNotice } from './notices/composer-notices.tsx';
 import { type LinkWayOut, type ModelLinkFailure, ModelLinkNotice } from './notices/model-link-notice.tsx';
+import { type ChatNoticeProps, pluggedNotices } from './notices/plugged-notices.ts';
 import { moveWithNotices } from './notices/stack-motion.ts';
 import { wayOutOf } from './notices/way-out.ts';
 
-interface ChatNoticesProps {
-  readonly target: ChatTarget;
-  /** Opens the choice of the agent's model, where providers are connected, too. */
-  readonly onChooseModel: () => void;
-}
-
 /** What a person should know before writing to an agent, the newest failure last. */
-export const ChatNotices = (props: ChatNoticesProps) => {
+export const ChatNotices = (props: ChatNoticeProps) => {
   const { t } = useText();
-  const turns = useTurns();
   const composers = useComposers();
   const { chat } = useConversation();
   const { agentOf, agentStatus } = useAgents();
   const { errorsOf, dismissUiError, clearUiErrors, appendUiError } = useUiErrors();
-  const { agentId, serverId } = props.target;
+  const { id: agentId, serverId } = props.target;
   const isLocal = serverId === LOCAL_SERVER_ID;
   const agent = () => agentOf(agentId);
   const program = () => agentStatus()?.providers?.find(({ id }) => id === agent()?.provider);
@@ -54,14 +41,7 @@ export const ChatNotices = (props: ChatNoticesProps) => {
     return action === 'retry' && isProviderId(provider) ? providersPort().restartProvider(provider) : props.onChooseModel();
   };
 
-  /** The limit whose notice was closed: a later one shows again. */
-  const [closedLimit, setClosedLimit] = createSignal<number | null | undefined>();
-  const limit = () => {
-    const reached = turns.usageLimits[agentId];
-    return reached && reached.resetsAt !== closedLimit() ? reached : undefined;
-  };
-
-  const error = () => errorsOf(agentId, serverId).at(-1);
+  const error = () => errorsOf(props.target).at(-1);
   const [isRetrying, setRetrying] = createSignal(false);
   /** The person's last message, when the agent failed at it. Other computers cannot repeat a delivery. */
   const failed = () => {
@@ -77,9 +57,9 @@ export const ChatNotices = (props: ChatNoticesProps) => {
     setRetrying(true);
     try {
       await conversationPort().agent.retryFailedMessage(request, serverId);
-      if (error()?.id === shown) clearUiErrors(agentId, serverId);
+      if (error()?.id === shown) clearUiErrors(props.target);
     } catch (failure) {
-      appendUiError(agentId, failure, t('error.backend.failedMessageRetryUnavailable'), serverId);
+      appendUiError(props.target, failure, t('error.backend.failedMessageRetryUnavailable'));
     }
     setRetrying(false);
   };
@@ -98,18 +78,7 @@ export const ChatNotices = (props: ChatNoticesProps) => {
           />
         )}
       </Show>
-      <Show when={agent() && limit()}>
-        {(reached) => (
-          <ComposerUsageLimitNotice
-            provider={agent()?.provider ?? ''}
-            resetsAt={reached().resetsAt}
-            onDismiss={() => {
-              setClosedLimit(reached().resetsAt);
-              composers.focusComposer(props.target);
-            }}
-          />
-        )}
-      </Show>
+      <PluggedParts plugs={pluggedNotices} given={props} />
       <Show when={error()}>
         {(shown) => {
           const wayOut = () => wayOutOf(shown().original, failed() !== undefined);
@@ -133,7 +102,7 @@ export const ChatNotices = (props: ChatNoticesProps) => {
                   </Match>
                 </Switch>
               }
-              onDismiss={() => dismissUiError(agentId, serverId, shown().id)}
+              onDismiss={() => dismissUiError(props.target, shown().id)}
             />
           );
         }}

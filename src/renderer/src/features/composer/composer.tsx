@@ -15,12 +15,12 @@ import { useSettings } from '../settings/settings-context.tsx';
 import { useAgents } from '../workspace/agents-context.tsx';
 import { ChatNotices } from './chat-notices.tsx';
 import './composer.css';
+import { agentChat } from '../conversation/model/chat-target.ts';
 import { type ComposerReply, ComposerView } from './composer-view.tsx';
 import { useComposers } from './composers-context.tsx';
 import { contextUsageOf } from './context-usage/context-usage.ts';
 import { ContextUsageMeter } from './context-usage/context-usage-meter.tsx';
 import { keepToastsAbove } from './dock/toast-space.ts';
-import type { ChatTarget } from './draft.ts';
 import type { ComposerEditorHandle } from './editor/composer-editor.tsx';
 import { ComposerNoticeLive } from './notices/notice-live.tsx';
 import { QueuePanel } from './queue/queue-panel.tsx';
@@ -46,22 +46,22 @@ const AgentComposer = (props: { agent: AgentProfile }) => {
   const { generalSettings } = useSettings();
   const { activeServer, activeServerId } = useServers();
   const { agentList, agentStatus, modelOptions, updateAgent } = useAgents();
-  const target: ChatTarget = { serverId: activeServerId()!, agentId: props.agent.id };
+  const target = agentChat(activeServerId()!, props.agent.id);
   const draft = () => composers.draftOf(target);
   let wrap!: HTMLDivElement;
   let openModels = (): void => {};
 
   // What the agent does.
-  const isWorking = (): boolean => turns.activeTurns[target.agentId] !== undefined;
+  const isWorking = (): boolean => turns.activeTurns[target.id] !== undefined;
   const isForQueue = (): boolean => isWorking() && (props.agent.busyMessageMode ?? generalSettings().busyMessageMode) === 'queue';
-  const thread = (): string => threadKey(target.agentId, props.agent.threadId);
+  const thread = (): string => threadKey(target.id, props.agent.threadId);
   const contextUsage = createMemo(() => contextUsageOf(turns.contextStates[thread()]));
 
   // The words.
   const reply = createMemo((): ComposerReply | null => {
     const id = draft().replyToMessageId;
     if (id === null) return null;
-    const { messages, references } = chat(target.agentId);
+    const { messages, references } = chat(target.id);
     const message = messages.find((row) => row.id === id) ?? references[id];
     return {
       label: message?.author === 'you' ? t('composer.reply.toYou') : t('composer.reply.toAgent', { name: props.agent.name }),
@@ -84,7 +84,7 @@ const AgentComposer = (props: { agent: AgentProfile }) => {
       ? t('composer.placeholder.message', { name: props.agent.name })
       : t('composer.placeholder.reply');
   };
-  const others = createMemo(() => agentList().filter(({ id }) => id !== target.agentId));
+  const others = createMemo(() => agentList().filter(({ id }) => id !== target.id));
   const accept = (): string | undefined => {
     const support = Object.fromEntries(
       Object.entries(SUPPORT).map(([kind, capability]) => [kind, serverSupportsCapability(activeServer(), capability)]),
@@ -97,7 +97,7 @@ const AgentComposer = (props: { agent: AgentProfile }) => {
   // What it runs on. A message waits for the choice that was made before it.
   const [choice, setChoice] = createSignal<Promise<void> | null>(null);
   const change = (changes: Parameters<typeof updateAgent>[1]): void => {
-    const saving = updateAgent(target.agentId, changes);
+    const saving = updateAgent(target.id, changes);
     setChoice(saving);
     saving.catch(() => {}).finally(() => setChoice((latest) => (latest === saving ? null : latest)));
   };
@@ -150,12 +150,12 @@ const AgentComposer = (props: { agent: AgentProfile }) => {
         isBusy={composers.queueEditOf(target)?.isSaving === true}
         isImporting={composers.isImporting(target)}
         isSaving={composers.queueEditOf(target)?.isLost === false}
-        onStop={isWorking() ? () => void turns.stopActiveTurn(target.agentId) : undefined}
+        onStop={isWorking() ? () => void turns.stopActiveTurn(target.id) : undefined}
         onSend={() => void send()}
         onImportFiles={async (files) => composers.attach(target, await composers.importFiles(target, files))}
         accept={accept()}
         suggestion={turns.nextStepSuggestions[thread()]?.text}
-        onDismissSuggestion={() => turns.dismissNextStepSuggestion(target.agentId, props.agent.threadId ?? '')}
+        onDismissSuggestion={() => turns.dismissNextStepSuggestion(target.id, props.agent.threadId ?? '')}
         onOpenQuote={scope.onOpenQuote}
         onOpenFile={scope.onPreviewAttachment}
         handle={open}
@@ -188,7 +188,7 @@ const AgentComposer = (props: { agent: AgentProfile }) => {
                 usage={usage()}
                 newChat={{
                   agent: props.agent,
-                  start: () => conversationPort().agent.clearAgentContext(target.agentId, target.serverId),
+                  start: () => conversationPort().agent.clearAgentContext(target.id, target.serverId),
                 }}
               />
             )}

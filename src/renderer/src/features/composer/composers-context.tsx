@@ -1,19 +1,18 @@
 import { INPUT_LIMITS } from '@tevu/contracts/input-limits';
 import type { AttachmentSummary } from '@tevu/contracts/ipc-attachments';
 import { attachmentReferenceIds, serializeAttachmentReference, serializeChatTagReference } from '@tevu/contracts/message-markers';
-import { LOCAL_SERVER_ID } from '@tevu/contracts/servers';
 import type { MessageKey } from '@tevu/i18n/messages/en/index';
 import { useText } from '@tevu/ui/text.tsx';
 import { toast } from '@tevu/ui/toast.tsx';
 import { createEffect, on, onCleanup } from 'solid-js';
 import { conversationPort } from '../../ports.ts';
 import { createSimpleContext } from '../../simple-context.tsx';
+import type { ChatTarget } from '../conversation/model/chat-target.ts';
 import { useUiErrors } from '../conversation/ui-errors-context.tsx';
-import { serverSupportsCapability } from '../servers/server-capabilities.ts';
 import { useServers } from '../servers/servers-context.tsx';
 import { createAttachmentIntake } from './attachment-intake.ts';
 import type { Composers } from './composers.ts';
-import { type ChatTarget, EMPTY_DRAFT, isEmptyDraft } from './draft.ts';
+import { EMPTY_DRAFT, isEmptyDraft } from './draft.ts';
 import { createDrafts } from './drafts.ts';
 import { showDropHint } from './drop-hint.ts';
 import { OpenComposers } from './open-composers.ts';
@@ -30,8 +29,8 @@ const composers = createSimpleContext({
     const { t } = useText();
     const { servers } = useServers();
     const { appendUiError, clearUiErrors } = useUiErrors();
-    const fail = ({ agentId, serverId }: ChatTarget, failure: unknown, fallback: MessageKey): void =>
-      appendUiError(agentId, failure, t(fallback), serverId);
+    const fail = (target: ChatTarget, failure: unknown, fallback: MessageKey): void =>
+      appendUiError(target, failure, t(fallback));
 
     const storage = openComposerStorage();
     onCleanup(storage.close);
@@ -88,17 +87,9 @@ const composers = createSimpleContext({
       onFailure: (target, message) => fail(target, new Error(message), 'composer.error.keepAttachments'),
     });
 
-    const isHeld: Composers['isHeld'] = ({ serverId }) =>
-      serverId !== LOCAL_SERVER_ID && servers().find(({ id }) => id === serverId)?.state !== 'online';
     const outgoing = createOutgoingMessages({
       storage,
-      isHeld,
-      recognisesRepeats: ({ serverId }) =>
-        serverId === LOCAL_SERVER_ID ||
-        serverSupportsCapability(
-          servers().find(({ id }) => id === serverId),
-          'message-receipts-v1',
-        ),
+      serverOf: ({ serverId }) => servers().find(({ id }) => id === serverId),
     });
     const onlineServers = (): string => JSON.stringify(servers().flatMap(({ id, state }) => (state === 'online' ? [id] : [])));
     createEffect(on(onlineServers, () => outgoing.recheck(), { defer: true }));
@@ -152,8 +143,8 @@ const composers = createSimpleContext({
       submit: (target, isForQueue) => {
         const { draft, edit } = drafts.chatOf(target);
         if (isEmptyDraft(draft) || intake.importsOf(target) > 0 || edit?.isSaving) return;
-        clearUiErrors(target.agentId, target.serverId);
-        if (edit && !edit.isLost) return void queueEdits.save(target);
+        clearUiErrors(target);
+        if (edit && !edit.isLost && target.kind === 'agent') return void queueEdits.save(target);
         // The files of a message that has started went with it.
         const attachments = draft.attachments.filter(({ id }) => !edit?.originalAttachmentIds.includes(id));
         void send({
@@ -165,7 +156,6 @@ const composers = createSimpleContext({
       },
       sendMessage: (target, { text, replyToMessageId = null, onStored }) =>
         void send({ target, draft: { text, attachments: [], replyToMessageId }, isForQueue: false, chat: null, onStored }),
-      isHeld,
       canEditSend: ({ target }) => isEmptyDraft(draftOf(target)) && drafts.chatOf(target).edit === null,
       editSend: async (pending) => {
         const { target } = pending;

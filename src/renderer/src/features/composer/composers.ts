@@ -1,8 +1,9 @@
-/** Everything that a person writes to agents, in all chats of all servers: the value of `useComposers()`. */
+/** Everything that a person writes, in all chats of all servers: the value of `useComposers()`. */
 import type { AttachmentSummary } from '@tevu/contracts/ipc-attachments';
 import type { QueueDelivery } from '@tevu/contracts/queue';
 import type { Accessor } from 'solid-js';
-import type { ChatTarget, ComposerDraft, QueueEdit } from './draft.ts';
+import type { AgentChatTarget, ChatTarget } from '../conversation/model/chat-target.ts';
+import type { ComposerDraft, QueueEdit } from './draft.ts';
 import type { OpenComposers } from './open-composers.ts';
 import type { OutgoingMessages } from './outgoing/outgoing-messages.ts';
 import type { PendingSend } from './outgoing/pending-send.ts';
@@ -16,7 +17,10 @@ export interface NewMessage {
 }
 
 export interface Composers
-  extends Pick<OutgoingMessages, 'sendsOf' | 'settle' | 'canRetry' | 'retry' | 'isChecking' | 'canCheck' | 'check' | 'recheck'> {
+  extends Pick<
+    OutgoingMessages,
+    'isHeld' | 'sendsOf' | 'settle' | 'canRetry' | 'retry' | 'isChecking' | 'canCheck' | 'check' | 'recheck'
+  > {
   // What stands in the composer of a chat. It outlives the window, a server switch and the application.
   readonly draftOf: (target: ChatTarget) => ComposerDraft;
   readonly changeDraft: (target: ChatTarget, change: (draft: ComposerDraft) => ComposerDraft) => void;
@@ -46,8 +50,6 @@ export interface Composers
   readonly submit: (target: ChatTarget, isForQueue: boolean) => void;
   /** Sends words that do not stand in the composer, such as the answer to a card. They show in the chat at once. */
   readonly sendMessage: (target: ChatTarget, message: NewMessage) => void;
-  /** Messages cannot leave now: the server cannot be reached. */
-  readonly isHeld: (target: ChatTarget) => boolean;
   /** Whether the composer is free to take the message back. */
   readonly canEditSend: (send: PendingSend) => boolean;
   readonly editSend: (send: PendingSend) => void;
@@ -55,8 +57,8 @@ export interface Composers
 
   // A message that waits in the agent's queue, taken into the composer.
   readonly queueEditOf: (target: ChatTarget) => QueueEdit | null;
-  readonly editQueuedMessage: (target: ChatTarget, delivery: QueueDelivery) => void;
-  readonly cancelQueuedMessageEdit: (target: ChatTarget) => Promise<void>;
+  readonly editQueuedMessage: (target: AgentChatTarget, delivery: QueueDelivery) => void;
+  readonly cancelQueuedMessageEdit: (target: AgentChatTarget) => Promise<void>;
   /** The waiting message was deleted: what stood in the composer before comes back. */
-  readonly endQueuedMessageEdit: (target: ChatTarget) => void;
+  readonly endQueuedMessageEdit: (target: AgentChatTarget) => void;
 }

@@ -1,10 +1,6 @@
 import { anyText, boolean, identifier, list, nullable, type Rule, record, type TypeOf } from '@tevu/contracts/decoder-kit';
 import { type AttachmentSummary, attachmentSummary } from '@tevu/contracts/ipc-attachments';
-
-const chatTarget = record({ serverId: identifier, agentId: identifier });
-/** One chat of an agent on a server. */
-export interface ChatTarget extends Readonly<TypeOf<typeof chatTarget>> {}
-export const chatTargetRule: Rule<ChatTarget> = chatTarget;
+import { chatTargetRule } from '../conversation/model/chat-target.ts';
 
 const draft = record({
   /** With inline markers, see `@tevu/contracts/message-markers`. */

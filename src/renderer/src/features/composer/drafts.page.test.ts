@@ -1,10 +1,12 @@
 import { createRoot } from 'solid-js';
 import { afterEach, expect, it, vi } from 'vitest';
+import { answerOf, committed } from '../../indexed-database.ts';
+import { agentChat, type ChatTarget } from '../conversation/model/chat-target.ts';
 import { EMPTY_DRAFT, type QueueEdit } from './draft.ts';
 import { createDrafts, type Drafts } from './drafts.ts';
 import { openComposerStorage } from './storage/composer-storage.ts';
 
-const target = { serverId: 'local', agentId: 'ann' };
+const target = agentChat('local', 'ann');
 const edit: QueueEdit = {
   deliveryId: 'delivery',
   editId: 'edit',
@@ -38,7 +40,11 @@ const write = (drafts: Drafts, text: string): void => drafts.changeDraft(target,
 afterEach(async () => {
   for (const end of ends.splice(0)) end();
   const storage = openComposerStorage();
-  await storage.saveChats([{ target, draft: EMPTY_DRAFT, edit: null }], (chat) => chat);
+  const chats = await storage.readChats();
+  await storage.saveChats(
+    chats.map((chat) => ({ ...chat, draft: EMPTY_DRAFT, edit: null })),
+    (chat) => chat,
+  );
   storage.close();
 });
 
@@ -58,4 +64,45 @@ it('keeps the words of one window and the edit that another one begins at the sa
   other.changeChat(target, (chat) => ({ ...chat, draft: chat.edit?.backup ?? EMPTY_DRAFT, edit: null }));
   for (const drafts of [one, other]) await vi.waitFor(() => expect(textsOf(drafts)).toEqual(['half written', undefined]));
   expect(textsOf(await openWindow())).toEqual(['half written', undefined]);
+});
+
+it('finds what older builds wrote, and keeps every chat of an agent, a channel and a person apart', async () => {
+  const storage = openComposerStorage();
+  ends.push(storage.close);
+  await storage.readChats();
+  const database = await answerOf(indexedDB.open('tevu:composer'));
+  const transaction = database.transaction(['chats', 'sends'], 'readwrite');
+  const older = { serverId: 'local', agentId: 'ann' };
+  transaction.objectStore('chats').put({ target: older, draft: { ...EMPTY_DRAFT, text: 'before' }, edit: null }, 'local:ann');
+  const clientMessageId = crypto.randomUUID();
+  transaction.objectStore('sends').add({
+    clientMessageId,
+    target: older,
+    draft: { ...EMPTY_DRAFT, text: 'on its way' },
+    createdAt: new Date().toISOString(),
+    state: 'waiting',
+    delivery: 'unattempted',
+    messageId: null,
+    error: null,
+    retrySafe: true,
+    isForQueue: false,
+  });
+  await committed(transaction);
+  database.close();
+  expect((await storage.readSends()).map((send) => [send.target, send.draft.text])).toEqual([[target, 'on its way']]);
+  expect(await storage.changeSend(clientMessageId, (send) => ({ ...send, state: 'failed' }))).toMatchObject({ target });
+  await storage.changeSend(clientMessageId, () => null);
+
+  const drafts = await openWindow();
+  expect(textsOf(drafts)).toEqual(['before', undefined]);
+  const others: ChatTarget[] = [
+    { serverId: 'local', kind: 'channel', id: 'ann' },
+    { serverId: 'local', kind: 'person', id: 'ann' },
+    { serverId: 'local', kind: 'thread', agentId: 'ann', id: 'draft' },
+    { serverId: 'local', kind: 'thread', agentId: 'ben', id: 'draft' },
+  ];
+  for (const [index, chat] of others.entries()) drafts.changeDraft(chat, (draft) => ({ ...draft, text: String(index) }));
+  await vi.waitFor(async () => expect(await storage.readChats()).toHaveLength(5));
+  const reopened = await openWindow();
+  expect([target, ...others].map((chat) => reopened.chatOf(chat).draft.text)).toEqual(['before', '0', '1', '2', '3']);
 });

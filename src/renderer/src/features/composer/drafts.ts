@@ -1,6 +1,7 @@
 import { type Accessor, createSignal, onCleanup, type Signal } from 'solid-js';
-import { type ChatDraft, type ChatTarget, type ComposerDraft, EMPTY_DRAFT } from './draft.ts';
-import { type ComposerStorage, chatKey } from './storage/composer-storage.ts';
+import { type ChatTarget, chatKey } from '../conversation/model/chat-target.ts';
+import { type ChatDraft, type ComposerDraft, EMPTY_DRAFT } from './draft.ts';
+import type { ComposerStorage } from './storage/composer-storage.ts';
 
 /** While somebody types, the draft is written this often. */
 const SAVE_PAUSE_MS = 250;

@@ -1,8 +1,7 @@
 import { onCleanup } from 'solid-js';
+import { type ChatTarget, chatKey } from '../conversation/model/chat-target.ts';
 import { usesTouchLayout } from '../window/platform-context.tsx';
-import type { ChatTarget } from './draft.ts';
 import { takesFocusBack } from './focus-return.ts';
-import { chatKey } from './storage/composer-storage.ts';
 
 /** A composer on the screen. */
 export interface OpenComposer {

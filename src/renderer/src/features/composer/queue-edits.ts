@@ -5,7 +5,8 @@ import type { MessageKey } from '@tevu/i18n/messages/en/index';
 import { sourceText } from '@tevu/i18n/source-text';
 import { onCleanup } from 'solid-js';
 import { conversationPort } from '../../ports.ts';
-import type { ChatDraft, ChatTarget, QueueEdit } from './draft.ts';
+import type { AgentChatTarget, ChatTarget } from '../conversation/model/chat-target.ts';
+import type { ChatDraft, QueueEdit } from './draft.ts';
 import type { Drafts } from './drafts.ts';
 
 /** The host lets go of a message that nobody renews for ten minutes. */
@@ -21,12 +22,12 @@ const isRejected = (failure: unknown): boolean => REJECTIONS.includes(errorMessa
 
 export interface QueueEdits {
   /** The message moves into the composer, and what stood there waits. */
-  readonly begin: (target: ChatTarget, delivery: QueueDelivery) => Promise<void>;
+  readonly begin: (target: AgentChatTarget, delivery: QueueDelivery) => Promise<void>;
   /** True once the host has the new text; the composer then holds again what stood there before. */
-  readonly save: (target: ChatTarget) => Promise<boolean>;
-  readonly cancel: (target: ChatTarget) => Promise<void>;
+  readonly save: (target: AgentChatTarget) => Promise<boolean>;
+  readonly cancel: (target: AgentChatTarget) => Promise<void>;
   /** The message exists no more: what stood there before comes back. */
-  readonly end: (target: ChatTarget) => void;
+  readonly end: (target: AgentChatTarget) => void;
 }
 
 type EditIds = Pick<QueueEdit, 'deliveryId' | 'editId'>;
@@ -40,15 +41,18 @@ interface QueueEditsOptions {
 
 /** Edits of messages that wait in an agent's queue. They outlive the window: whoever opens the application again goes on. */
 export const createQueueEdits = ({ drafts, onFailure, discard }: QueueEditsOptions): QueueEdits => {
-  const ask = ({ agentId, serverId }: ChatTarget, { deliveryId, editId }: EditIds, action: EditAction<QueueEditRequest>) =>
-    conversationPort().agent.editQueuedMessage({ ...action, agentId, deliveryId, editId }, serverId);
+  const ask = (
+    { id: agentId, serverId }: AgentChatTarget,
+    { deliveryId, editId }: EditIds,
+    action: EditAction<QueueEditRequest>,
+  ) => conversationPort().agent.editQueuedMessage({ ...action, agentId, deliveryId, editId }, serverId);
 
-  const change = (target: ChatTarget, changes: Partial<QueueEdit>): void =>
+  const change = (target: AgentChatTarget, changes: Partial<QueueEdit>): void =>
     drafts.changeChat(target, (chat) => (chat.edit ? { ...chat, edit: { ...chat.edit, ...changes } } : chat));
-  const end = (target: ChatTarget): void =>
+  const end = (target: AgentChatTarget): void =>
     drafts.changeChat(target, (chat) => (chat.edit ? { ...chat, draft: chat.edit.backup, edit: null } : chat));
 
-  const save = async (target: ChatTarget): Promise<boolean> => {
+  const save = async (target: AgentChatTarget): Promise<boolean> => {
     const { draft, edit } = drafts.chatOf(target);
     if (!edit || edit.isLost) return false;
     change(target, { isSaving: true });
@@ -72,7 +76,7 @@ export const createQueueEdits = ({ drafts, onFailure, discard }: QueueEditsOptio
   };
 
   const renew = async ({ target, edit }: ChatDraft): Promise<void> => {
-    if (!edit || edit.isLost) return;
+    if (!edit || edit.isLost || target.kind !== 'agent') return;
     if (edit.isSaving) return void (await save(target));
     try {
       await ask(target, edit, { action: 'begin' });

@@ -6,6 +6,7 @@ import { conversationPort } from '../../ports.ts';
 import { createScopeGuard } from '../../scope-guard.ts';
 import { useServers } from '../servers/servers-context.tsx';
 import { usePlatform } from '../window/platform-context.tsx';
+import { agentChat } from './model/chat-target.ts';
 import type { LiveChat } from './model/live-chat.ts';
 import { isIncomingMessage, newestReadable, readStateForMessages } from './model/read-state.ts';
 import { createKeyedStore } from './model/stored-record.ts';
@@ -90,7 +91,9 @@ export const createChatReads = (find: (agentId: string) => LiveChat | undefined)
   const markSeen = (chat: LiveChat): void => {
     const newest = newestReadable(chat.log.newestMessages);
     if (!newest) return;
-    mark(chat, newest.id).catch((failure) => appendUiError(chat.agentId, failure, t('chat.errorStatus.readState'), serverId));
+    mark(chat, newest.id).catch((failure) =>
+      appendUiError(agentChat(serverId, chat.agentId), failure, t('chat.errorStatus.readState')),
+    );
   };
 
   return {

@@ -13,6 +13,7 @@ import { createChatReads } from './chat-reads.ts';
 import type { Conversations } from './conversations.ts';
 import type { AgentMessage } from './model/agent-message.ts';
 import type { ChatEvent } from './model/chat-log.ts';
+import { agentChat } from './model/chat-target.ts';
 import { createFrameTask } from './model/frame-task.ts';
 import { isOwnThread, threadKey } from './model/keys.ts';
 import { mergeLinkRecoveries } from './model/link-recoveries.ts';
@@ -235,7 +236,7 @@ const conversation = createSimpleContext({
         await Promise.all(
           unread.map(([agentId]) =>
             markRead(agentId, null).catch((failure) =>
-              appendUiError(agentId, failure, t('chat.errorStatus.readState'), serverId),
+              appendUiError(agentChat(serverId, agentId), failure, t('chat.errorStatus.readState')),
             ),
           ),
         );

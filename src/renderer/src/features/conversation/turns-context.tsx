@@ -10,6 +10,7 @@ import { createSimpleContext } from '../../simple-context.tsx';
 import { useServers } from '../servers/servers-context.tsx';
 import { useAgents } from '../workspace/agents-context.tsx';
 import { useAgentEvents } from './agent-events-context.tsx';
+import { agentChat } from './model/chat-target.ts';
 import { isOwnThread, threadKey } from './model/keys.ts';
 import { createKeyedStore } from './model/stored-record.ts';
 import { appendTurnStepLine, applyTurnStep, type TurnStepLines } from './model/turn-step-lines.ts';
@@ -129,7 +130,7 @@ const turns = createSimpleContext({
       // The host has made the words of agent programs fit to be read.
       const words = messageWithoutReference(message).trim() || t('composer.error.failed');
       if (agentId === undefined) toast.error(errorMessage(message, words));
-      else appendUiError(agentId, message, words, serverId, provider ? { provider, model } : null);
+      else appendUiError(agentChat(serverId, agentId), message, words, provider ? { provider, model } : null);
     });
 
     // Everything at once.
@@ -197,7 +198,7 @@ const turns = createSimpleContext({
         return true;
       } catch (failure) {
         if (onError) onError(failure);
-        else appendUiError(agentId, failure, t(`app.errorStatus.${kind}`), serverId);
+        else appendUiError(agentChat(serverId, agentId), failure, t(`app.errorStatus.${kind}`));
         return false;
       }
     };
@@ -274,7 +275,7 @@ const turns = createSimpleContext({
         // The message then waits for the next turn, which is nobody's fault.
         const onError = (failure: unknown): void => {
           if (activeTurns.values[agentId] === expectedTurnId) {
-            appendUiError(agentId, failure, t('app.errorStatus.steer'), serverId);
+            appendUiError(agentChat(serverId, agentId), failure, t('app.errorStatus.steer'));
           }
         };
         return await attempt({ agentId, failure: 'steer', onError }, () =>

@@ -2,14 +2,14 @@ import { errorMessage } from '@tevu/contracts/user-errors';
 import { currentText } from '@tevu/ui/text.tsx';
 import { createStore, reconcile } from 'solid-js/store';
 import { createSimpleContext } from '../../simple-context.tsx';
-import { agentConversationKey } from './model/keys.ts';
+import { type ChatTarget, chatKey } from './model/chat-target.ts';
 
 export interface FailedRun {
   readonly provider: string;
   readonly model?: string | undefined;
 }
 
-/** A failure that a person must see in the chat of the agent that it is about. */
+/** A failure that a person must see in the chat that it is about. */
 export interface UiError {
   readonly id: number;
   readonly message: string;
@@ -33,15 +33,9 @@ const uiErrors = createSimpleContext({
     const replace = (key: string, next: readonly UiError[]): void => setErrors(key, reconcile(next, { merge: false }));
     return {
       /** Oldest first. */
-      errorsOf: (agentId: string, serverId: string): readonly UiError[] => errors[agentConversationKey(serverId, agentId)] ?? [],
-      appendUiError: (
-        agentId: string,
-        failure: unknown,
-        fallback: string,
-        serverId: string,
-        run: FailedRun | null = null,
-      ): void => {
-        const key = agentConversationKey(serverId, agentId);
+      errorsOf: (chat: ChatTarget): readonly UiError[] => errors[chatKey(chat)] ?? [],
+      appendUiError: (chat: ChatTarget, failure: unknown, fallback: string, run: FailedRun | null = null): void => {
+        const key = chatKey(chat);
         const { message, reference } = currentText().errorDetails(failure, fallback);
         lastId += 1;
         const others = (errors[key] ?? []).filter((error) => error.message !== message);
@@ -53,12 +47,12 @@ const uiErrors = createSimpleContext({
         );
       },
       /** The person went on. */
-      clearUiErrors: (agentId: string, serverId: string): void => {
-        const key = agentConversationKey(serverId, agentId);
+      clearUiErrors: (chat: ChatTarget): void => {
+        const key = chatKey(chat);
         if (errors[key]?.length) replace(key, []);
       },
-      dismissUiError: (agentId: string, serverId: string, id: number): void => {
-        const key = agentConversationKey(serverId, agentId);
+      dismissUiError: (chat: ChatTarget, id: number): void => {
+        const key = chatKey(chat);
         replace(
           key,
           (errors[key] ?? []).filter((error) => error.id !== id),

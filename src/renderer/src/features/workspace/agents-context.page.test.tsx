@@ -170,7 +170,7 @@ it('changes an agent in its place, and tells a refusal in its chat', async () =>
 
   computer.updateAgent.mockRejectedValueOnce(new Error('refused'));
   await expect(agents.updateAgent('otto', { name: '' })).rejects.toThrow('refused');
-  expect(errors.errorsOf('otto', 'local')).toHaveLength(1);
+  expect(errors.errorsOf({ serverId: 'local', kind: 'agent', id: 'otto' })).toHaveLength(1);
 
   const restore = agents.hideAgent('otto');
   computer.tell({ type: 'agents-changed', agents: [...computer.agents.work!] });

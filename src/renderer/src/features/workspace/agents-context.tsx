@@ -7,6 +7,7 @@ import { agentsPort } from '../../ports.ts';
 import { createScopeGuard } from '../../scope-guard.ts';
 import { createSimpleContext } from '../../simple-context.tsx';
 import { useAgentEvents } from '../conversation/agent-events-context.tsx';
+import { agentChat } from '../conversation/model/chat-target.ts';
 import { useUiErrors } from '../conversation/ui-errors-context.tsx';
 import { useServers } from '../servers/servers-context.tsx';
 import { usePlatform } from '../window/platform-context.tsx';
@@ -154,7 +155,7 @@ const agents = createSimpleContext({
         const summary = await answer;
         if (isCurrent()) roster.take(summary);
       } catch (failure) {
-        appendUiError(agentId, failure, t(`agent.error.${fallback}`), serverId);
+        appendUiError(agentChat(serverId, agentId), failure, t(`agent.error.${fallback}`));
         throw failure;
       }
     };

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
-import { type ChatEntry, chatHistoryShortcut, createChatHistory } from './chat-history.ts';
+import type { ChatEntry } from '../conversation/model/chat-target.ts';
+import { chatHistoryShortcut, createChatHistory } from './chat-history.ts';
 
 const chat = (id: string): ChatEntry => ({ kind: 'agent', id });
 

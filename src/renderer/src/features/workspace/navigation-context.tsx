@@ -6,13 +6,14 @@ import { createSimpleContext } from '../../simple-context.tsx';
 import { useComposers } from '../composer/composers-context.tsx';
 import { useConversation } from '../conversation/conversation-context.tsx';
 import type { AgentMessage } from '../conversation/model/agent-message.ts';
+import { agentChat, type ChatEntry, isSameChat } from '../conversation/model/chat-target.ts';
 import { toAgentMessage } from '../conversation/model/message-projection.ts';
 import { useUiErrors } from '../conversation/ui-errors-context.tsx';
 import { useServers } from '../servers/servers-context.tsx';
 import { isMac, usePlatform } from '../window/platform-context.tsx';
 import { useAgentThreads } from './agent-threads-context.tsx';
 import { useAgents } from './agents-context.tsx';
-import { type ChatEntry, chatHistoryShortcut, createChatHistory, isSameChat } from './chat-history.ts';
+import { chatHistoryShortcut, createChatHistory } from './chat-history.ts';
 import { useLayout } from './layout-context.tsx';
 import { isStrayLetter, isWriting } from './typing.ts';
 import { useWindowPage } from './window-page-context.tsx';
@@ -70,7 +71,7 @@ const navigation = createSimpleContext({
       setDrawerOpen(false);
       agents.setActiveAgentId(agentId);
       // Whoever was writing in another chat goes on in this one.
-      if (isWriting(document.activeElement)) focusComposer({ serverId, agentId });
+      if (isWriting(document.activeElement)) focusComposer(agentChat(serverId, agentId));
       conversation.clearRecentReply(agentId);
       conversation.requestConversationRead(agentId, true);
       return true;
@@ -79,7 +80,7 @@ const navigation = createSimpleContext({
     /** Opens the chat's rows around a message. Who looks for one has seen what is new. */
     const openAgentMessage = async (agentId: string, messageId: string): Promise<void> => {
       const report = (failure: unknown, fallback: 'app.errorStatus.messageLoad' | 'chat.errorStatus.readState'): void =>
-        appendUiError(agentId, failure, t(fallback), serverId);
+        appendUiError(agentChat(serverId, agentId), failure, t(fallback));
       let boundary = messageId;
       try {
         const rows = await conversation.loadAgentMessagePage(agentId, messageId);
@@ -129,7 +130,7 @@ const navigation = createSimpleContext({
       const follow = (event: KeyboardEvent): void => {
         // Whoever has opened a chat can write at once, and the keys of the list work until then.
         const agentId = openChat()?.id;
-        if (agentId !== undefined && !globalSearchOpen() && isStrayLetter(event)) focusComposer({ serverId, agentId });
+        if (agentId !== undefined && !globalSearchOpen() && isStrayLetter(event)) focusComposer(agentChat(serverId, agentId));
         const direction = chatHistoryShortcut(event, isMac);
         if (direction === null || event.defaultPrevented) return;
         event.preventDefault();

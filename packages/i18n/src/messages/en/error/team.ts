@@ -8,6 +8,7 @@ export default defineMessages('error.team', {
   'error.team.agentAccessUnsupported': 'This server cannot share single agents yet.',
   'error.team.agentHideUnsupported': 'This server cannot hide agents yet.',
   'error.team.agentImportUnsupported': 'This server cannot import agents yet.',
+  'error.team.agentLevelRequired': 'You may not do this with this agent. Ask the owner of the server.',
   'error.team.agentMemoryLimitUnsupported': 'This server cannot change how many memories an agent keeps yet.',
   'error.team.agentNotFound': 'This agent no longer exists, or it is not shared with you.',
   'error.team.agentSettingsUnsupported': 'This server cannot change these settings yet.',

@@ -5,6 +5,7 @@ import { createMemo, createSignal } from 'solid-js';
 import { agentsPort, appPort } from '../../../ports.ts';
 import { createScopeGuard } from '../../../scope-guard.ts';
 import { useComposers } from '../../composer/composers-context.tsx';
+import { agentChat } from '../../conversation/model/chat-target.ts';
 import { useSetup } from '../../onboarding/setup-context.tsx';
 import { useServers } from '../../servers/servers-context.tsx';
 import { useSidebar } from '../../sidebar/sidebar-context.tsx';
@@ -103,7 +104,7 @@ export const createAgentMaking = (sectionId: string | null) => {
   const openChat = (agentId: string): void => {
     agents.setCreatingAgent(false);
     selectAgent(agentId);
-    focusComposer({ serverId: server.id, agentId });
+    focusComposer(agentChat(server.id, agentId));
   };
 
   return {

@@ -1,14 +1,16 @@
 import type { SendMessageInput } from '@tevu/contracts/queue';
+import type { ServerSummary } from '@tevu/contracts/servers';
 import { sourceText } from '@tevu/i18n/source-text';
 import { createRoot, createSignal } from 'solid-js';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { agentChat } from '../../conversation/model/chat-target.ts';
 import { EMPTY_DRAFT } from '../draft.ts';
 import { type ComposerStorage, openComposerStorage } from '../storage/composer-storage.ts';
 import { createOutgoingMessages, type OutgoingMessages } from './outgoing-messages.ts';
 import type { PendingSend } from './pending-send.ts';
 
-const target = { serverId: 'local', agentId: 'ann' };
-const other = { serverId: 'local', agentId: 'ben' };
+const target = agentChat('host', 'ann');
+const other = agentChat('host', 'ben');
 const refusal = sourceText('error.backend.recipientHidden');
 const scope = 'a'.repeat(64);
 
@@ -50,7 +52,12 @@ const openWindow = (recognisesRepeats = true): Window => {
   const window = createRoot((dispose): Window => {
     const storage = openComposerStorage();
     const [isHeld, hold] = createSignal(false);
-    const outgoing = createOutgoingMessages({ storage, isHeld, recognisesRepeats: () => recognisesRepeats });
+    const capabilities = recognisesRepeats ? ['message-receipts-v1'] : [];
+    const outgoing = createOutgoingMessages({
+      storage,
+      serverOf: () =>
+        ({ kind: 'remote', state: isHeld() ? 'offline' : 'online', compatibility: { capabilities } }) as unknown as ServerSummary,
+    });
     return {
       outgoing,
       storage,

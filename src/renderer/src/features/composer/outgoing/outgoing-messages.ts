@@ -1,7 +1,9 @@
+import { LOCAL_SERVER_ID, type ServerSummary } from '@tevu/contracts/servers';
 import { createEffect } from 'solid-js';
-import type { ChatDraft, ChatTarget, ComposerDraft } from '../draft.ts';
-import { type ComposerStorage, chatKey } from '../storage/composer-storage.ts';
-import { lookUpOnHost, sendToHost } from './host-sends.ts';
+import { type ChatTarget, chatKey } from '../../conversation/model/chat-target.ts';
+import type { ChatDraft, ComposerDraft } from '../draft.ts';
+import type { ComposerStorage } from '../storage/composer-storage.ts';
+import { deliveryOf } from './chat-delivery.ts';
 import { isTooOldToRepeat, type PendingSend } from './pending-send.ts';
 import { createPendingSends } from './pending-sends.ts';
 import { createReceiptChecks } from './receipt-checks.ts';
@@ -18,10 +20,7 @@ export interface OutgoingMessage {
 
 interface OutgoingMessagesOptions {
   readonly storage: ComposerStorage;
-  /** The server of the chat cannot be reached. */
-  readonly isHeld: (target: ChatTarget) => boolean;
-  /** Its host recognises a repeated message. */
-  readonly recognisesRepeats: (target: ChatTarget) => boolean;
+  readonly serverOf: (target: ChatTarget) => ServerSummary | undefined;
 }
 
 /** A row that is drawn now. */
@@ -39,10 +38,21 @@ const isOf =
  * The road of every message out of this window: first to the disk, then to its host, which gets it once, whatever is killed or
  * repeated in between.
  */
-export const createOutgoingMessages = ({ storage, isHeld, recognisesRepeats }: OutgoingMessagesOptions) => {
+export const createOutgoingMessages = ({ storage, serverOf }: OutgoingMessagesOptions) => {
+  const isLocal = ({ serverId }: ChatTarget): boolean => serverId === LOCAL_SERVER_ID;
+  const isHeld = (target: ChatTarget): boolean =>
+    deliveryOf(target) === undefined || (!isLocal(target) && serverOf(target)?.state !== 'online');
   const sends = createPendingSends(storage);
-  const checks = createReceiptChecks({ change: sends.change, canReach: ({ target }) => !isHeld(target), lookUp: lookUpOnHost });
-  startSender(sends, { send: sendToHost, isHeld, onUncertain: (send) => void checks.check(send) });
+  const checks = createReceiptChecks({
+    change: sends.change,
+    canReach: ({ target }) => !isHeld(target),
+    lookUp: (send) => deliveryOf(send.target)!.lookUp(send),
+  });
+  startSender(sends, {
+    send: (send, onSenderScope) => deliveryOf(send.target)!.send(send, onSenderScope),
+    isHeld,
+    onUncertain: (send) => void checks.check(send),
+  });
 
   const followers = new Map<string, () => void>();
   createEffect(() => {
@@ -54,20 +64,22 @@ export const createOutgoingMessages = ({ storage, isHeld, recognisesRepeats }: O
   });
 
   return {
+    /** Its messages cannot leave now. */
+    isHeld,
     /** Resolves when the message can no longer be lost. */
-    send: ({ target: { agentId, serverId }, draft, isForQueue, chat, onStored }: OutgoingMessage): Promise<void> => {
+    send: ({ target, draft, isForQueue, chat, onStored }: OutgoingMessage): Promise<void> => {
       const clientMessageId = crypto.randomUUID();
       if (onStored) followers.set(clientMessageId, onStored);
       const send: PendingSend = {
         clientMessageId,
-        target: { agentId, serverId },
+        target,
         draft,
         createdAt: new Date().toISOString(),
         state: 'waiting',
         delivery: 'unattempted',
         messageId: null,
         error: null,
-        retrySafe: recognisesRepeats({ agentId, serverId }),
+        retrySafe: isLocal(target) || deliveryOf(target)?.recognisesRepeats(serverOf(target)) === true,
         isForQueue,
       };
       return sends.add(send, chat);

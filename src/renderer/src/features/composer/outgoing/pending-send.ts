@@ -11,7 +11,8 @@ import {
   uuid,
 } from '@tevu/contracts/decoder-kit';
 import { senderScope } from '@tevu/contracts/queue';
-import { chatTargetRule, draftRule } from '../draft.ts';
+import { chatTargetRule } from '../../conversation/model/chat-target.ts';
+import { draftRule } from '../draft.ts';
 
 const pendingSend = record({
   /** The host recognises a repeat of the message by it. */

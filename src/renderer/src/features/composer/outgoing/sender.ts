@@ -1,8 +1,7 @@
 import { currentText } from '@tevu/ui/text.tsx';
 import { createEffect, createSignal, onCleanup, untrack } from 'solid-js';
-import type { ChatTarget } from '../draft.ts';
-import { chatKey } from '../storage/composer-storage.ts';
-import type { SendOutcome } from './host-sends.ts';
+import { type ChatTarget, chatKey } from '../../conversation/model/chat-target.ts';
+import type { ChatDelivery, SendOutcome } from './chat-delivery.ts';
 import { isTooOldToRepeat, type PendingSend } from './pending-send.ts';
 import type { PendingSends } from './pending-sends.ts';
 
@@ -11,8 +10,8 @@ const LOCK = 'tevu:sender';
 const RETRY_MS = 2000;
 
 export interface SenderPorts {
-  readonly send: (send: PendingSend, onSenderScope: (senderScope: string) => Promise<unknown>) => Promise<SendOutcome>;
-  /** Its server cannot be reached. */
+  readonly send: ChatDelivery['send'];
+  /** Nothing can leave the chat now. */
   readonly isHeld: (target: ChatTarget) => boolean;
   /** Nobody knows whether the host has it. */
   readonly onUncertain: (send: PendingSend) => void;

@@ -2,10 +2,10 @@ import type { QueueDelivery } from '@tevu/contracts/queue';
 import { useText } from '@tevu/ui/text.tsx';
 import { createEffect, createMemo, Show } from 'solid-js';
 import { useConversation } from '../../conversation/conversation-context.tsx';
+import type { AgentChatTarget } from '../../conversation/model/chat-target.ts';
 import { useTurns } from '../../conversation/turns-context.tsx';
 import { useAgents } from '../../workspace/agents-context.tsx';
 import { useComposers } from '../composers-context.tsx';
-import type { ChatTarget } from '../draft.ts';
 import { type PendingSend, pendingSendRowId } from '../outgoing/pending-send.ts';
 import { withoutPassingMessages } from './passing-messages.ts';
 import { QueueList } from './queue-list.tsx';
@@ -15,7 +15,7 @@ import { shownDeliveries, wholeOrder } from './shown-deliveries.ts';
 const comingDelivery = (send: PendingSend): QueueDelivery => ({
   id: pendingSendRowId(send),
   messageId: pendingSendRowId(send),
-  recipientAgentId: send.target.agentId,
+  recipientAgentId: send.target.id,
   sender: { kind: 'user' },
   text: send.draft.text,
   attachments: [...send.draft.attachments],
@@ -28,13 +28,13 @@ const comingDelivery = (send: PendingSend): QueueDelivery => ({
 });
 
 /** The messages that wait for an agent, in the order in which they will start. Stands right above the dock; nothing when none wait. */
-export const QueuePanel = (props: { target: ChatTarget }) => {
+export const QueuePanel = (props: { target: AgentChatTarget }) => {
   const { t } = useText();
   const turns = useTurns();
   const { chat } = useConversation();
   const { agentOf } = useAgents();
   const composers = useComposers();
-  const agentId = (): string => props.target.agentId;
+  const agentId = (): string => props.target.id;
   const queue = () => turns.queues[agentId()];
   const arrived = withoutPassingMessages(
     () => queue()?.deliveries ?? [],

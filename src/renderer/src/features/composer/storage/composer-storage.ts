@@ -4,15 +4,13 @@
  */
 import { REFUSED, type Rule } from '@tevu/contracts/decoder-kit';
 import { answerOf, committed } from '../../../indexed-database.ts';
-import { composerDraftKey } from '../../conversation/model/keys.ts';
-import { type ChatDraft, type ChatTarget, chatDraftRule, isEmptyDraft } from '../draft.ts';
+import { chatKey } from '../../conversation/model/chat-target.ts';
+import { type ChatDraft, chatDraftRule, isEmptyDraft } from '../draft.ts';
 import { type PendingSend, pendingSendRule } from '../outgoing/pending-send.ts';
 
 const DATABASE = 'tevu:composer';
 const CHATS = 'chats';
 const SENDS = 'sends';
-
-export const chatKey = ({ serverId, agentId }: ChatTarget): string => composerDraftKey(serverId, agentId);
 
 const open = (): Promise<IDBDatabase> => {
   const request = indexedDB.open(DATABASE, 1);
@@ -30,6 +28,7 @@ const readable = <Value>(rule: Rule<Value>, values: readonly unknown[]): Value[]
     const read = rule.read(value);
     return read === REFUSED ? [] : [read];
   });
+const readableSend = (value: unknown): PendingSend | undefined => readable(pendingSendRule, [value])[0];
 
 type Change = { readonly chats: readonly string[] } | 'sends';
 
@@ -133,10 +132,11 @@ export const openComposerStorage = (): ComposerStorage => {
           const request = transaction.objectStore(SENDS).index('id').openCursor(id);
           request.onsuccess = () => {
             const cursor = request.result;
-            if (!cursor) return;
-            changed = change(cursor.value);
+            const send = readableSend(cursor?.value);
+            if (!cursor || !send) return;
+            changed = change(send);
             if (changed === null) cursor.delete();
-            else if (changed !== cursor.value) cursor.update(changed);
+            else if (changed !== send) cursor.update(changed);
           };
         },
         'sends',
@@ -153,9 +153,10 @@ export const openComposerStorage = (): ComposerStorage => {
           const request = transaction.objectStore(SENDS).index('id').openCursor(id);
           request.onsuccess = () => {
             const cursor = request.result;
-            if (!cursor || !mayLeave(cursor.value)) return;
-            taken = cursor.value as PendingSend;
-            chat = chatWith(taken);
+            const send = readableSend(cursor?.value);
+            if (!cursor || !send || !mayLeave(send)) return;
+            taken = send;
+            chat = chatWith(send);
             cursor.delete();
             if (chat) putChat(transaction, chat);
           };

@@ -25,7 +25,8 @@ const pressAt = ({ x, y, width, height }: DOMRect): void => {
   const target = document.elementFromPoint(place.clientX, place.clientY)!;
   for (const type of ['mousedown', 'mouseup', 'click']) target.dispatchEvent(new MouseEvent(type, place));
 };
-const still = () => new Promise((resolve) => setTimeout(resolve, 600));
+/** Presses count again. A click waits for that by itself. */
+const open = () => expect.poll(() => document.querySelector('[aria-disabled=true]')).toBeNull();
 
 it('does nothing for a press that was meant for what stood there before, and gives the focus back', async () => {
   const [isOpen, setOpen] = createSignal(false);
@@ -55,14 +56,13 @@ it('does nothing for a press that was meant for what stood there before, and giv
   pressAt(allow.getBoundingClientRect());
   expect(allowed).not.toHaveBeenCalled();
   expect(page.getByRole('textbox').element()).toHaveFocus();
-  await still();
+  await open();
 
   setAbove(40);
   await new Promise(requestAnimationFrame);
   await new Promise(requestAnimationFrame);
   pressAt(allow.getBoundingClientRect());
   expect(allowed).not.toHaveBeenCalled();
-  await still();
 
   await userEvent.click(allow);
   expect(allowed).toHaveBeenCalledOnce();
@@ -109,7 +109,6 @@ it('asks by the keyboard alone, comes back to what was passed, and sends everyth
   await userEvent.keyboard('{Enter}');
   expect(heading()).toBe('Second?');
 
-  await still();
   await userEvent.click(button('Next question'));
   expect(heading()).toBe('Third?');
   await vi.waitFor(() => expect(page.getByLabelText('Your own answer to: Third?').element()).toHaveFocus());
@@ -134,7 +133,6 @@ it('asks by the keyboard alone, comes back to what was passed, and sends everyth
 
   // The host did not take it: everything is still there.
   await vi.waitFor(() => expect(page.getByRole('textbox').element()).toHaveValue(' and three '));
-  await still();
   await userEvent.click(button('Submit answer'));
   await vi.waitFor(() => expect(sent).toEqual([answers, answers]));
   await expect.element(page.getByText(/and three/)).toBeVisible();
@@ -147,18 +145,19 @@ const answersTo = (spec: UiBlockSpec): UiBlockResponse[] => {
   return responses;
 };
 
+const HOLD_MS = 3000;
+
 it('takes a weighty action only when it is held, or asked again', async () => {
   const responses = answersTo({
     type: 'confirm',
     title: 'Delete the archive?',
-    confirmHold: 3000,
+    confirmHold: HOLD_MS,
     fields: [{ label: 'Year', select: 'year', options: ['2024', '2025'] }],
     actions: [
       { id: 'delete', label: 'Delete', style: 'danger' },
       { id: 'keep', label: 'Keep' },
     ],
   });
-  await still();
   await userEvent.click(button('Delete'));
   await expect.element(page.getByText('Delete?', { exact: true })).toBeVisible();
   expect(button('Cancel').element()).toHaveFocus();
@@ -166,12 +165,15 @@ it('takes a weighty action only when it is held, or asked again', async () => {
   expect(button('Delete').element()).toHaveFocus();
 
   await userEvent.keyboard('{Enter>}');
-  await new Promise((resolve) => setTimeout(resolve, 200));
+  await expect.poll(() => button('Delete').element()).toHaveAttribute('data-holding');
   await userEvent.keyboard('{/Enter}');
-  await still();
+  await expect.poll(() => button('Delete').element()).not.toHaveAttribute('data-holding');
   expect(responses).toEqual([]);
+  const heldFrom = performance.now();
   await userEvent.keyboard('{Enter>}');
-  await vi.waitFor(() => expect(responses).toHaveLength(1), 10_000);
+  await vi.waitFor(() => expect(responses).toHaveLength(1));
+  // The time of the first hold does not count.
+  expect(performance.now() - heldFrom).toBeGreaterThan(HOLD_MS - 1);
   await userEvent.keyboard('{/Enter}');
   expect(responses).toEqual([{ actionId: 'delete', values: { year: '2024' } }]);
 });
@@ -186,7 +188,6 @@ it('sends a form only with what it needs, and as it was typed', async () => {
       { kind: 'select', id: 'size', label: 'Size', options: ['Small', 'Large'] },
     ],
   });
-  await still();
   await userEvent.fill(page.getByRole('textbox', { name: /Name/ }), '  ');
   await userEvent.click(button('Send'));
   await expect.element(page.getByText('Fill this in')).toBeVisible();

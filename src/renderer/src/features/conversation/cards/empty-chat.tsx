@@ -5,6 +5,7 @@ import { For, Show } from 'solid-js';
 import { useComposers } from '../../composer/composers-context.tsx';
 import { useServers } from '../../servers/servers-context.tsx';
 import { useAgents } from '../../workspace/agents-context.tsx';
+import { agentChat } from '../model/chat-target.ts';
 import { ChatStarterCard } from './empty/chat-starter-card.tsx';
 import './empty/empty-chat.css';
 import { emptyChatDescription } from './empty/empty-chat-description.ts';
@@ -25,7 +26,7 @@ export const EmptyChat = (props: { agentId: string }) => {
   const { agentList, agentOf } = useAgents();
   const serverId = useServers().activeServerId()!;
   const begin = (words: string): void => {
-    const target = { serverId, agentId: props.agentId };
+    const target = agentChat(serverId, props.agentId);
     composers.insertText(target, words);
     composers.focusComposer(target);
   };

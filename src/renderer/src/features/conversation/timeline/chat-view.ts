@@ -1,14 +1,13 @@
 import { createMessageList, type MessageList } from '@tevu/ui/features/message-list/create-message-list.ts';
 import { createContext, createEffect, on, untrack, useContext } from 'solid-js';
 import { useComposers } from '../../composer/composers-context.tsx';
-import type { ChatTarget } from '../../composer/draft.ts';
 import { useServers } from '../../servers/servers-context.tsx';
 import { useConversation } from '../conversation-context.tsx';
 import type { AgentChat } from '../conversations.ts';
 import type { AgentMessage } from '../model/agent-message.ts';
 import type { AgentProfile } from '../model/agent-profile.ts';
+import { type AgentChatTarget, agentChat } from '../model/chat-target.ts';
 import { plainRecord } from '../model/stored-record.ts';
-import { type SidePanel, sidePanelOf } from '../panel/side-panel.ts';
 import { type ChatSearch, createChatSearch } from '../search/chat-search.ts';
 import { type ChatJumps, createChatJumps } from './jumps/chat-jumps.ts';
 import { createNewMessages, type NewMessages } from './jumps/new-messages.ts';
@@ -22,7 +21,7 @@ import { type ChatSteps, createChatSteps } from './steps/chat-steps.ts';
 /** What the parts of one open chat share. */
 export interface ChatView {
   readonly agent: AgentProfile;
-  readonly target: ChatTarget;
+  readonly target: AgentChatTarget;
   readonly chat: AgentChat;
   /** The rows as they are drawn. */
   readonly timeline: TimelineRows;
@@ -35,13 +34,12 @@ export interface ChatView {
   readonly retry: Retry;
   readonly pins: MessagePins;
   readonly search: ChatSearch;
-  readonly panel: SidePanel;
 }
 
 export const createChatView = (agent: AgentProfile): ChatView => {
   const conversations = useConversation();
   const composers = useComposers();
-  const target: ChatTarget = { serverId: useServers().activeServerId()!, agentId: agent.id };
+  const target = agentChat(useServers().activeServerId()!, agent.id);
   const chat = conversations.chat(agent.id);
   const steps = createChatSteps(
     agent.id,
@@ -106,7 +104,6 @@ export const createChatView = (agent: AgentProfile): ChatView => {
     retry: createRetry(target, chat),
     pins: createMessagePins(target, chat),
     search: createChatSearch({ agentId: agent.id, chat, list, jumps }),
-    panel: sidePanelOf(target),
   };
 };
 

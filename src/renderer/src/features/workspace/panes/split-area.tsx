@@ -13,6 +13,7 @@ import { fitPanes, placePanes, type Size, visibleTree, zoneAt, zoneRect } from '
 import { paneShortcut } from './pane-keys.ts';
 import { type DropZone, edgeAllowed, leafById, leafOfAgent, neighbourLeaf, type PaneLayout } from './pane-layout.ts';
 import './split-area.css';
+import { agentChat } from '../../conversation/model/chat-target.ts';
 import { SplitDivider } from './split-divider.tsx';
 
 /** Above the sheets, for the chats without room. */
@@ -65,7 +66,7 @@ export const SplitArea = (props: { readonly layout: PaneLayout }) => {
     panes.focusPane(paneId);
     const pane = stage.querySelector<HTMLElement>(`[data-pane-id="${CSS.escape(paneId)}"]`);
     const agentId = leafById(props.layout, paneId)?.agentId;
-    if (agentId !== undefined) focusComposer({ serverId, agentId });
+    if (agentId !== undefined) focusComposer(agentChat(serverId, agentId));
     if (!pane?.contains(document.activeElement)) pane?.focus({ preventScroll: true });
   };
   const followKeys = (event: KeyboardEvent): void => {

@@ -8,11 +8,12 @@ import { useServers } from '../../servers/servers-context.tsx';
 import { useSidebar } from '../../sidebar/sidebar-context.tsx';
 import { isMac, usePlatform } from '../../window/platform-context.tsx';
 import { useAgents } from '../agents-context.tsx';
-import { type ChatEntry, chatHistoryKeys } from '../chat-history.ts';
+import { chatHistoryKeys } from '../chat-history.ts';
 import { useLayout } from '../layout-context.tsx';
 import { useNavigation } from '../navigation-context.tsx';
 import { ServerMenu } from './server-menu.tsx';
 import './sidebar-topbar.css';
+import type { ChatEntry } from '../../conversation/model/chat-target.ts';
 
 const KEYS = chatHistoryKeys(isMac);
 

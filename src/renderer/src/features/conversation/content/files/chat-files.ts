@@ -16,7 +16,7 @@ import { LOCAL_SERVER_ID } from '@tevu/contracts/servers';
 import type { AttachmentAction, FileTarget } from '@tevu/ui/features/message-text/message-scope.tsx';
 import { isVectorType } from '@tevu/ui/features/message-text/pictures/vector-picture.tsx';
 import { conversationPort } from '../../../../ports.ts';
-import type { ChatTarget } from '../../../composer/draft.ts';
+import type { AgentChatTarget } from '../../model/chat-target.ts';
 
 /** A file or folder that somebody opens from a chat. */
 export type ChatFile = FileTarget | { readonly kind: 'attachment'; readonly attachment: AttachmentSummary };
@@ -76,7 +76,7 @@ const attachmentContent = async ({ name, mimeType, previewUrl }: AttachmentSumma
 };
 
 /** The files that the chat with an agent names. */
-export const createChatFiles = ({ serverId, agentId }: ChatTarget) => {
+export const createChatFiles = ({ serverId, id: agentId }: AgentChatTarget) => {
   const port = () => conversationPort().agent;
   const attachmentAddress = (id: string): string =>
     serverId === LOCAL_SERVER_ID

@@ -17,7 +17,7 @@ export const UnreadMessagesBanner = () => {
   const markRead = async (): Promise<void> => {
     setMarking(true);
     await markAgentMessagesRead(agent.id, null).catch((failure) =>
-      appendUiError(agent.id, failure, t('chat.unread.markReadFailed'), target.serverId),
+      appendUiError(target, failure, t('chat.unread.markReadFailed')),
     );
     setMarking(false);
   };
@@ -28,7 +28,7 @@ export const UnreadMessagesBanner = () => {
       .reveal(id, (_row, view) => view.height / 3)
       .then(
         (row) => row && news.seeDivider(),
-        (failure) => appendUiError(agent.id, failure, t('app.errorStatus.messageLoad'), target.serverId),
+        (failure) => appendUiError(target, failure, t('app.errorStatus.messageLoad')),
       );
   };
   return (

@@ -13,12 +13,15 @@ export const REACTIONS = ['👍', '❤️', '😄', '🎉', '👀', '👎'] as c
 /** The person has one reaction to a message; the same one again takes it back. */
 export const useReact = (): ((row: AgentMessage, emoji: string) => void) => {
   const { t } = useText();
-  const { agentId, serverId } = useChatView().target;
+  const { target } = useChatView();
   const { appendUiError } = useUiErrors();
   return (row, emoji) =>
     void conversationPort()
-      .agent.setMessageReaction({ agentId, messageId: row.id, emoji: row.reaction === emoji ? null : emoji }, serverId)
-      .catch((failure) => appendUiError(agentId, failure, t('chat.reactions.failed'), serverId));
+      .agent.setMessageReaction(
+        { agentId: target.id, messageId: row.id, emoji: row.reaction === emoji ? null : emoji },
+        target.serverId,
+      )
+      .catch((failure) => appendUiError(target, failure, t('chat.reactions.failed')));
 };
 
 /** Below a message. */

@@ -2,17 +2,17 @@ import { useText } from '@tevu/ui/text.tsx';
 import { createMemo } from 'solid-js';
 import { conversationPort } from '../../../../ports.ts';
 import { useComposers } from '../../../composer/composers-context.tsx';
-import type { ChatTarget } from '../../../composer/draft.ts';
 import { useServers } from '../../../servers/servers-context.tsx';
 import type { AgentChat } from '../../conversations.ts';
 import type { AgentMessage } from '../../model/agent-message.ts';
+import type { AgentChatTarget } from '../../model/chat-target.ts';
 import { plainRecord } from '../../model/stored-record.ts';
 import { useTurns } from '../../turns-context.tsx';
 import { useUiErrors } from '../../ui-errors-context.tsx';
 import { answerRetry } from './answer-retry.ts';
 
 /** The latest answer of a chat can be asked for once more, while the agent rests. */
-export const createRetry = (target: ChatTarget, chat: AgentChat) => {
+export const createRetry = (target: AgentChatTarget, chat: AgentChat) => {
   const { t } = useText();
   const { activeServer } = useServers();
   const { activeTurns } = useTurns();
@@ -20,7 +20,7 @@ export const createRetry = (target: ChatTarget, chat: AgentChat) => {
   const composers = useComposers();
 
   const offered = createMemo(() => {
-    if (activeTurns[target.agentId] !== undefined || chat.windowMode === 'around') return null;
+    if (activeTurns[target.id] !== undefined || chat.windowMode === 'around') return null;
     const rows = chat.messages.map(plainRecord);
     const answerAt = rows.findLastIndex(({ author, kind }) => author === 'agent' && kind === 'text');
     const requestAt = rows.findLastIndex(({ author }) => author === 'you');
@@ -34,14 +34,14 @@ export const createRetry = (target: ChatTarget, chat: AgentChat) => {
       const retry = offered();
       if (!retry) return;
       if ('text' in retry) return composers.sendMessage(target, { text: retry.text });
-      const { agentId, serverId } = target;
+      const { id: agentId, serverId } = target;
       const { threadId } = chat;
       if (threadId === null) return;
       const { id: deliveryId, attempt: failedAttemptId } = retry.failed;
       try {
         await conversationPort().agent.retryFailedMessage({ agentId, threadId, deliveryId, failedAttemptId }, serverId);
       } catch (failure) {
-        appendUiError(agentId, failure, t('error.backend.failedMessageRetryUnavailable'), serverId);
+        appendUiError(target, failure, t('error.backend.failedMessageRetryUnavailable'));
       }
     },
   };

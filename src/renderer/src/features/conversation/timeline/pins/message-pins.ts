@@ -3,13 +3,13 @@ import { useText } from '@tevu/ui/text.tsx';
 import { createEffect, createMemo, createSignal, untrack } from 'solid-js';
 import { conversationPort } from '../../../../ports.ts';
 import { createScopeGuard } from '../../../../scope-guard.ts';
-import type { ChatTarget } from '../../../composer/draft.ts';
 import { messagePreview } from '../../../composer/queue/shown-deliveries.ts';
 import { useServers } from '../../../servers/servers-context.tsx';
 import { useAgents } from '../../../workspace/agents-context.tsx';
 import { useAgentEvents } from '../../agent-events-context.tsx';
 import type { AgentChat } from '../../conversations.ts';
 import type { AgentMessage } from '../../model/agent-message.ts';
+import type { ChatTarget } from '../../model/chat-target.ts';
 import { plainRecord } from '../../model/stored-record.ts';
 import { useUiErrors } from '../../ui-errors-context.tsx';
 import { planPinReplacement } from './plan-pin.ts';
@@ -22,22 +22,23 @@ export const createMessagePins = (target: ChatTarget, chat: AgentChat) => {
   const { agentOf } = useAgents();
   const { appendUiError } = useUiErrors();
   const isCurrent = createScopeGuard();
-  const { agentId, serverId } = target;
+  /** Of an agent or a channel. */
+  const { id: ownerId, serverId } = target;
   const { agent: port } = conversationPort();
   /** A server keeps no pins for others. */
   const canPin = (): boolean => activeServer()?.kind !== 'remote';
-  const fail = (failure: unknown): void => appendUiError(agentId, failure, t('chat.pins.failed'), serverId);
+  const fail = (failure: unknown): void => appendUiError(target, failure, t('chat.pins.failed'));
 
   const [pins, setPins] = createSignal<readonly MessagePin[]>([]);
   let reads = 0;
   const read = async (): Promise<void> => {
     reads += 1;
     const own = reads;
-    const known = await port.listMessagePins(agentId, serverId);
+    const known = await port.listMessagePins(ownerId, serverId);
     if (isCurrent() && own === reads) setPins(known);
   };
   if (untrack(canPin)) void read().catch(fail);
-  onAgentEvent('message-pins-changed', ({ ownerId }) => ownerId === agentId && void read().catch(fail));
+  onAgentEvent('message-pins-changed', (changed) => changed.ownerId === ownerId && void read().catch(fail));
 
   const previewOf = ({ body, attachments = [] }: AgentMessage): string => {
     const nameOf = (kind: string, id: string) => (kind === 'agent' ? agentOf(id)?.name : undefined);
@@ -45,7 +46,7 @@ export const createMessagePins = (target: ChatTarget, chat: AgentChat) => {
   };
   const set = (messageId: string, preview: string | null): Promise<void> =>
     port
-      .setMessagePin({ ownerId: agentId, messageId, pinned: preview !== null, ...(preview !== null && { preview }) }, serverId)
+      .setMessagePin({ ownerId, messageId, pinned: preview !== null, ...(preview !== null && { preview }) }, serverId)
       .catch(fail);
 
   const plans = createMemo(() => chat.messages.map(plainRecord).filter(({ kind }) => kind === 'plan'));

@@ -13,13 +13,13 @@ import './pinned-messages.css';
 
 const Pin = (props: { pin: MessagePin }) => {
   const { t } = useText();
-  const { agent, chat, jumps, pins, target } = useChatView();
+  const { chat, jumps, pins, target } = useChatView();
   const { appendUiError } = useUiErrors();
   const row = createMemo(() => chat.messages.find((one) => plainRecord(one).id === props.pin.messageId));
   const show = (): void =>
     void jumps.reveal(props.pin.messageId).then(
       (found) => found && flash(found),
-      (failure) => appendUiError(agent.id, failure, t('app.errorStatus.messageLoad'), target.serverId),
+      (failure) => appendUiError(target, failure, t('app.errorStatus.messageLoad')),
     );
   return (
     <li class="pinned-message">

@@ -81,7 +81,7 @@ test('the runs of a routine fold into one row, with what the agent said in each'
 
 const send = (clientMessageId: string, more: Partial<PendingSend> = {}): PendingSend => ({
   clientMessageId,
-  target: { serverId: 'local', agentId: 'a' },
+  target: { serverId: 'local', kind: 'agent', id: 'a' },
   draft: { text: clientMessageId, attachments: [], replyToMessageId: null },
   createdAt: at(0),
   state: 'sending',

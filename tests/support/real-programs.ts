@@ -1,0 +1,82 @@
+/**
+ * Real agent programs for tests, in the versions that Tevu was written against.
+ *
+ *   await using model = await startModelServer([{ when: 'list', steps: [{ run: 'ls' }, { say: 'Done.' }] }]);
+ *   const { executable, environment } = await setUpRealProgram('opencode', folder, model);
+ *   spawn(executable, ['acp'], { env: environment });
+ *   await using application = await startApplication({ environment });
+ *
+ * Tests that need them are in files named `*.real.test.ts`, which `npm run test:real` runs. Only Claude Code may be used in any
+ * test: it comes with Tevu's own packages.
+ */
+import { execFile } from 'node:child_process';
+import { createReadStream, createWriteStream } from 'node:fs';
+import { access, chmod, glob, mkdir, mkdtemp, rename, rm, symlink, writeFile } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { dirname, join, relative } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { promisify } from 'node:util';
+import { createBrotliDecompress } from 'node:zlib';
+
+const execute = promisify(execFile);
+const target = `${process.platform}-${process.arch}`;
+
+/** The exact version of a package, and the program in it. */
+const PROGRAMS = {
+  codex: [`@openai/codex@0.177.3-${target}`, '@openai/codex/vendor/*/bin/codex'],
+  opencode: [`opencode-${target}@1.19.5`, 'opencode-*/bin/opencode'],
+  cline: [`@cline/cli-${target}@3.0.76`, '@cline/cli-*/bin/cline'],
+  grok: [`@xai-official/grok-${target}@1.0.41`, '@xai-official/grok-*/bin/grok.br'],
+  pi: ['@earendil-works/pi-coding-agent@1.10.0', '@earendil-works/pi-coding-agent/dist/bundle/cli.js'],
+  gemini: ['@google/gemini-cli@0.72.0', '@google/gemini-cli/bundle/gemini.js'],
+} as const;
+/** pi leaves open which versions of other packages it takes: no newer ones than on this day. */
+const NEWEST = '2026-12-15';
+
+export type RealProgram = keyof typeof PROGRAMS | 'claude';
+
+/** Answers the executable, which has the name of its command. The first call on a computer downloads it. */
+export const installRealProgram = async (name: RealProgram): Promise<string> => {
+  if (name === 'claude') {
+    return join(import.meta.dirname, `../../node_modules/@anthropic-ai/claude-agent-sdk-${target}/claude`);
+  }
+  const [source, file] = PROGRAMS[name];
+  const cache = join(process.env.XDG_CACHE_HOME || join(homedir(), '.cache'), 'tevu-agent-programs');
+  const folder = join(cache, source.replaceAll('/', '+'));
+  const executable = join(folder, 'bin', name);
+  if (await exists(executable)) return executable;
+
+  await mkdir(cache, { recursive: true });
+  const unfinished = await mkdtemp(join(cache, 'unfinished-'));
+  try {
+    await writeFile(join(unfinished, 'package.json'), '{}');
+    const options = ['--ignore-scripts', '--omit=optional', '--no-audit', '--no-fund', `--before=${NEWEST}`];
+    await execute('npm', ['install', ...options, source], { cwd: unfinished });
+    const [program] = await Array.fromAsync(glob(join(unfinished, 'node_modules', file)));
+    if (program === undefined) throw new Error(`${source} has no ${file}.`);
+    await mkdir(join(unfinished, 'bin'));
+    await placeProgram(program, join(unfinished, 'bin', name));
+    // Another test may have been faster.
+    await rename(unfinished, folder).catch(async (failure) => {
+      if (!(await exists(executable))) throw failure;
+    });
+  } finally {
+    await rm(unfinished, { recursive: true, force: true });
+  }
+  return executable;
+};
+
+const exists = (path: string): Promise<boolean> =>
+  access(path).then(
+    () => true,
+    () => false,
+  );
+
+const placeProgram = async (program: string, path: string): Promise<void> => {
+  if (program.endsWith('.br')) {
+    await pipeline(createReadStream(program), createBrotliDecompress(), createWriteStream(path, { mode: 0o755 }));
+  } else {
+    await chmod(program, 0o755);
+    await symlink(relative(dirname(path), program), path);
+  }
+};
