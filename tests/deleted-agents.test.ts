@@ -38,7 +38,9 @@ test('a deleted agent can still be had back after a reload and a kill, and goes 
     await askToRemove(page, 'Juno');
     const question = page.getByRole('alertdialog');
     await question.getByText('The files in its own folder are erased too.').waitFor();
-    await expect.poll(() => question.getByRole('button', { name: 'Cancel' }).evaluate((button) => button.matches(':focus'))).toBe(true);
+    await expect
+      .poll(() => question.getByRole('button', { name: 'Cancel' }).evaluate((button) => button.matches(':focus')))
+      .toBe(true);
     await page.keyboard.press('Enter');
     await question.waitFor({ state: 'detached' });
     expect(await chat(page, 'Juno').count()).toBe(1);

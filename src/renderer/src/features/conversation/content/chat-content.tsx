@@ -49,7 +49,7 @@ export const ChatContent = (props: ParentProps) => {
     onSelectAgent: selectAgent,
     onOpenLink: (address) => void appPort().openUrl(address).catch(fail),
     get workspacePath() {
-      return agentOf(target.agentId)?.workspacePath;
+      return agentOf(target.id)?.workspacePath;
     },
     onOpenFile: show,
     onDownloadFile: (file) => void files.act(file, 'download').catch(fail),
