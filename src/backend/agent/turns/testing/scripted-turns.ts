@@ -37,7 +37,6 @@ const steps: ToolSteps = {
   toolProgressText: ({ command }) => `Runs ${command}`,
   toolStepInfo: ({ command }) => ({ action: 'command', toolName: 'shell', target: String(command) }),
   toolTraceDetail: ({ command }) => ({ command: String(command), recipientAgentIds: null, tool: null, detail: null }),
-  foldCodexSubagentItem: () => null,
 };
 
 export const agentRecord = (id: string, more: Partial<AgentSummary> = {}): AgentSummary => ({
