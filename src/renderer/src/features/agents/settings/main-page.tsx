@@ -1,8 +1,9 @@
 import { INPUT_LIMITS } from '@tevu/contracts/input-limits';
 import { Badge } from '@tevu/ui/badge.tsx';
 import { SettingsField, SettingsLinkGroup, SettingsLinkRow } from '@tevu/ui/features/settings/settings-panel.tsx';
-import { ShieldIcon, SlidersHorizontalIcon } from '@tevu/ui/icon.tsx';
+import { BellIcon, ShieldIcon, SlidersHorizontalIcon } from '@tevu/ui/icon.tsx';
 import { Input } from '@tevu/ui/input.tsx';
+import { SwitchField } from '@tevu/ui/switch.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { Textarea } from '@tevu/ui/textarea.tsx';
 import { Show } from 'solid-js';
@@ -52,7 +53,7 @@ const Brain = () => {
 
 export const MainPage = () => {
   const { t } = useText();
-  const { approvalMode, instructions, name, openPage, title } = useAgentSettings();
+  const { approvalMode, instructions, name, notifications, openPage, title } = useAgentSettings();
   const links = (group: 'uses' | 'does') => agentLinks.filter((link) => link.group === group);
   return (
     <>
@@ -120,7 +121,12 @@ export const MainPage = () => {
           ref={(row) => row.setAttribute('data-page', 'permissions')}
           onClick={() => openPage('permissions')}
         />
-        {/* TODO(notifications): whether the agent's news reach the desktop. */}
+        <SwitchField
+          media={<BellIcon />}
+          label={t('agentSettings.notifications.title')}
+          checked={notifications.value()}
+          onChange={notifications.change}
+        />
         <SettingsLinkRow
           icon={<SlidersHorizontalIcon />}
           label={t('agentSettings.advanced.title')}
