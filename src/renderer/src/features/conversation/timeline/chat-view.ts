@@ -1,6 +1,7 @@
 import type { ConversationRights } from '@tevu/ui/features/conversation/conversation-rights.ts';
 import { createMessageList, type MessageList } from '@tevu/ui/features/message-list/create-message-list.ts';
 import { createContext, createEffect, on, untrack, useContext } from 'solid-js';
+import type { AgentPermissions } from '../../agents/settings/agent-permissions.ts';
 import { useComposers } from '../../composer/composers-context.tsx';
 import type { ChatRows } from '../conversations.ts';
 import type { AgentMessage } from '../model/agent-message.ts';
@@ -40,6 +41,7 @@ export interface ChatView {
 export interface AgentChatView extends ChatView {
   readonly agent: AgentProfile;
   readonly target: AgentChatTarget;
+  readonly permissions: AgentPermissions;
 }
 
 export const createChatView = (source: ChatSource): ChatView => {

@@ -1,5 +1,6 @@
 import { AgentStateAvatar } from '@tevu/ui/features/agent-state/agent-state-avatar.tsx';
 import { Show } from 'solid-js';
+import { createAgentPermissions } from '../../agents/settings/agent-permissions.ts';
 import { Composer } from '../../composer/composer.tsx';
 import { useAgentStates } from '../../sidebar/agent-states-context.tsx';
 import { useAgents } from '../../workspace/agents-context.tsx';
@@ -7,6 +8,7 @@ import { ChatCards } from '../cards/chat-cards.tsx';
 import { EmptyChat } from '../cards/empty-chat.tsx';
 import { ChatContent } from '../content/chat-content.tsx';
 import { useConversation } from '../conversation-context.tsx';
+import { ApprovalBadge } from '../header/approval-badge.tsx';
 import { ConversationHeader } from '../header/conversation-header.tsx';
 import { ModelChangeBadge } from '../header/model-change-badge.tsx';
 import type { AgentProfile } from '../model/agent-profile.ts';
@@ -29,6 +31,7 @@ const ChatAndPanel = () => {
       <div class="conversation-chat" inert={sidePanelCovers()}>
         <ConversationHeader face={<AgentStateAvatar agent={agent} state={agentState(agent.id)} live />}>
           <ModelChangeBadge />
+          <ApprovalBadge />
         </ConversationHeader>
         <PinnedMessages />
         <ChatList
@@ -50,7 +53,12 @@ const ChatAndPanel = () => {
 const AgentConversation = (props: { agent: AgentProfile }) => {
   const { agent } = props;
   const source = createAgentSource(agent);
-  const view: AgentChatView = { ...createChatView(source), agent, target: source.target };
+  const view: AgentChatView = {
+    ...createChatView(source),
+    agent,
+    target: source.target,
+    permissions: createAgentPermissions(agent, source.target.serverId),
+  };
   useConversation().showChat(agent.id);
   return (
     <ChatViewProvider value={view}>

@@ -13,6 +13,7 @@ import { chatHistoryKeys } from '../chat-history.ts';
 import { useChats } from '../chats/chats-context.tsx';
 import { useLayout } from '../layout-context.tsx';
 import { useNavigation } from '../navigation-context.tsx';
+import { PlaceName } from './place-name.tsx';
 import { ServerMenu } from './server-menu.tsx';
 import './sidebar-topbar.css';
 
@@ -58,7 +59,11 @@ export const SidebarTopbar = () => {
       >
         <Show
           when={appInfo()}
-          fallback={<h1 class="server-name">{activeServer() && serverDisplayName(activeServer()!, text)}</h1>}
+          fallback={
+            <h1 class="server-name">
+              <Show when={activeServer()}>{(server) => <PlaceName server={serverDisplayName(server(), text)} />}</Show>
+            </h1>
+          }
         >
           <ServerMenu />
         </Show>
