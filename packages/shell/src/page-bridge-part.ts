@@ -1,6 +1,7 @@
 import type { PageTransport } from '@tevu/contracts/page-transport';
 import type { LiftedBytes, liftBytes, placeBytes } from './lifted-bytes.ts';
 import type { pageBoundsPart } from './page-bounds-part.ts';
+import type { PageKeySettings, pageKeysPart } from './page-keys-part.ts';
 import type { Answer, CarriedBytes, Event, MessageFromPage, MessageToPage } from './page-messages.ts';
 import type { PageEvent, PageScope } from './page-scope.ts';
 
@@ -12,12 +13,14 @@ export interface PageBridgeSettings {
   readonly origins: readonly string[];
   /** Byte arrays above this length travel beside the pipe. */
   readonly longBytes: number;
-  readonly commandKey: 'ctrlKey' | 'metaKey';
+  readonly keys: PageKeySettings;
 }
 
 /** What the main process holds of a page. */
 export interface PageReceiver {
   receive(messages: string): void;
+  /** A piece of messages that are longer: `receive` gets the last one. */
+  collect(piece: string): void;
   /** The file that a path was asked for, given once. */
   takeFile(id: number): object | undefined;
   holdClosing(hold: boolean): void;
@@ -35,6 +38,7 @@ export function pageBridgePart(
   lift: typeof liftBytes,
   place: typeof placeBytes,
   keepInside: typeof pageBoundsPart,
+  browserKeys: typeof pageKeysPart,
   start: (transport: PageTransport) => void,
 ): void {
   const page = globalThis as unknown as PageScope;
@@ -135,25 +139,25 @@ export function pageBridgePart(
 
   const take = (message: MessageToPage): void => {
     if (message.kind === 'event') tellInOrder(wholeEvent(message));
-    else if (message.kind === 'distant event') {
-      tellInOrder(download(message.address).then(async (answer) => wholeEvent((await answer.json()) as Event)));
-    } else if (message.kind === 'distant answer') {
-      settleLater(
-        message.id,
-        download(message.address).then(async (answer) => wholeAnswer((await answer.json()) as Answer)),
-      );
-    } else {
+    else {
       const whole = wholeAnswer(message);
       if (whole instanceof Promise) settleLater(message.id, whole);
       else settle(whole);
     }
   };
 
-  const isUserActive = keepInside(settings.commandKey, (address, userGesture) => send({ kind: 'leave', address, userGesture }));
+  const isUserActive = keepInside(settings.keys.isMac, browserKeys(settings.keys), (address, userGesture) =>
+    send({ kind: 'leave', address, userGesture }),
+  );
   const preventClosing = (event: PageEvent) => event.preventDefault();
+  const pieces: string[] = [];
   const receiver: PageReceiver = {
-    receive: (messages) => {
+    receive: (rest) => {
+      const messages = pieces.splice(0).join('') + rest;
       for (const message of JSON.parse(messages) as readonly MessageToPage[]) take(message);
+    },
+    collect: (piece) => {
+      pieces.push(piece);
     },
     takeFile: (id) => {
       const file = files.get(id);

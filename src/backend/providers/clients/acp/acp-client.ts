@@ -10,6 +10,7 @@ import type { RequestId } from '@tevu/contracts/ipc-bounded-values';
 import { type DynamicRecord, isBoolean, isDynamicRecord, isString } from '@tevu/contracts/runtime-values';
 import { sourceText } from '@tevu/i18n/source-text';
 import { Effect } from 'effect';
+import { writeFileAtomically } from '../../../core/atomic-files.ts';
 import { createTevuLogger, redactText } from '../../../core/logger.ts';
 import { ClientEmitter } from '../client-emitter.ts';
 import {
@@ -25,7 +26,7 @@ import { PendingServerRequests } from '../pending-server-requests.ts';
 import { AUTH_REQUIRED } from '../provider-diagnostics.ts';
 import { MissingProviderSessionError, ProviderSignInError } from '../provider-failures.ts';
 import type { ProviderProcesses } from '../provider-processes.ts';
-import { type BridgedCall, type BridgeRegistration, type ToolBridge, toolNamespaces } from '../tool-bridge.ts';
+import { type BridgedCall, type BridgeRegistration, type ToolBridge, type ToolNamespace, toolNamespaces } from '../tool-bridge.ts';
 import { AcpBackground } from './acp-background.ts';
 import { AcpConfiguration, AcpTurnSetupRejectedError } from './acp-configuration.ts';
 import { AcpConnection, NOT_RUNNING, type StartProcess } from './acp-connection.ts';
@@ -52,8 +53,8 @@ const RESTORE_PAUSE_MS = 1000;
 /** The part of the client that tests a program's sign-in, its account and its limits with methods of its own. */
 export type AcpExtension = (request: (method: string, params: object) => Promise<unknown>) => Promise<unknown>;
 
-/** Where a program keeps the MCP servers that a session was given: some share one list among sessions. */
-export type ToolScope = 'session' | 'folder';
+/** Where a program keeps the MCP servers that a session was given: some have one list for all sessions in a folder, or for all. */
+export type ToolScope = 'session' | 'folder' | 'process';
 
 export interface AcpClientOptions {
   readonly provider: ProviderId;
@@ -88,6 +89,8 @@ export interface AcpClientOptions {
   /** Null for a client that runs one generation without tools. */
   readonly toolBridge: ToolBridge | null;
   readonly toolScope?: ToolScope;
+  /** The file in which the program looks for MCP servers: some take none with a session. */
+  readonly serverList?: string;
   readonly isConfined: boolean;
   readonly readAccount?: AcpExtension;
   readonly readRateLimits?: AcpExtension;
@@ -121,7 +124,7 @@ export class AcpAgentClient extends ClientEmitter implements AgentProviderClient
   readonly #threads = new Map<string, AcpThread>();
   readonly #opening = new Map<string, Promise<AcpThread>>();
   readonly #replays = new Map<string, AcpHistoryReplay>();
-  /** By folder, for programs that keep one list of servers for all sessions in it. */
+  /** By folder, or by an empty text for programs that have one list of servers. */
   readonly #sharedTools = new Map<string, SharedTools>();
   #initialized: DynamicRecord = {};
   #isInitialized = false;
@@ -561,11 +564,12 @@ export class AcpAgentClient extends ClientEmitter implements AgentProviderClient
       const { servers, close } = await toolBridge.register(namespaces, (call) => this.#callTool(access.id, cwd, call));
       return Object.assign(access, { servers, close });
     }
-    const shared = this.#sharedTools.get(cwd) ?? {
-      registration: toolBridge.register(namespaces, (call) => this.#callTool(null, cwd, call)),
+    const key = toolScope === 'folder' ? cwd : '';
+    const shared = this.#sharedTools.get(key) ?? {
+      registration: this.#registerShared(toolBridge, namespaces, key || null),
       users: 0,
     };
-    this.#sharedTools.set(cwd, shared);
+    this.#sharedTools.set(key, shared);
     shared.users += 1;
     let isOpen = true;
     const close = () => {
@@ -573,7 +577,7 @@ export class AcpAgentClient extends ClientEmitter implements AgentProviderClient
       isOpen = false;
       shared.users -= 1;
       if (shared.users > 0) return;
-      this.#sharedTools.delete(cwd);
+      this.#sharedTools.delete(key);
       void shared.registration.then((registration) => registration.close()).catch(() => {});
     };
     try {
@@ -584,11 +588,27 @@ export class AcpAgentClient extends ClientEmitter implements AgentProviderClient
     }
   }
 
-  /** A call without a session comes from the one turn that runs in the folder. */
-  async #callTool(sessionId: string | null, cwd: string, call: BridgedCall): Promise<ToolResult> {
+  async #registerShared(
+    toolBridge: ToolBridge,
+    namespaces: readonly ToolNamespace[],
+    cwd: string | null,
+  ): Promise<BridgeRegistration> {
+    const registration = await toolBridge.register(namespaces, (call) => this.#callTool(null, cwd, call));
+    const { serverList } = this.#options;
+    if (serverList === undefined) return registration;
+    const entries = registration.servers.map(({ name, url, headers }) => [
+      name,
+      { type: 'streamableHttp', url, headers: Object.fromEntries(headers.map((header) => [header.name, header.value])) },
+    ]);
+    await writeFileAtomically(serverList, JSON.stringify({ mcpServers: Object.fromEntries(entries) }));
+    return { ...registration, servers: [] };
+  }
+
+  /** A call without a session comes from the one turn that runs in the folder, or in the program. */
+  async #callTool(sessionId: string | null, cwd: string | null, call: BridgedCall): Promise<ToolResult> {
     const thread =
       sessionId === null
-        ? [...this.#threads.values()].find((one) => one.cwd === cwd && one.turn !== null)
+        ? [...this.#threads.values()].find((one) => (cwd === null || one.cwd === cwd) && one.turn !== null)
         : this.#threads.get(sessionId);
     const turn = thread?.turn;
     if (!thread || !turn)
