@@ -26,7 +26,13 @@ import { PendingServerRequests } from '../pending-server-requests.ts';
 import { AUTH_REQUIRED } from '../provider-diagnostics.ts';
 import { MissingProviderSessionError, ProviderSignInError } from '../provider-failures.ts';
 import type { ProviderProcesses } from '../provider-processes.ts';
-import { type BridgedCall, type BridgeRegistration, type ToolBridge, type ToolNamespace, toolNamespaces } from '../tool-bridge.ts';
+import {
+  type BridgedCall,
+  type BridgeRegistration,
+  type ToolBridge,
+  type ToolNamespace,
+  toolNamespaces,
+} from '../tool-bridge.ts';
 import { AcpBackground } from './acp-background.ts';
 import { AcpConfiguration, AcpTurnSetupRejectedError } from './acp-configuration.ts';
 import { AcpConnection, NOT_RUNNING, type StartProcess } from './acp-connection.ts';
@@ -155,6 +161,7 @@ export class AcpAgentClient extends ClientEmitter implements AgentProviderClient
       ...options,
       request: (method, params) => this.#connection.request(method, params),
       ...(flavor.stillStarting && { stillStarting: flavor.stillStarting }),
+      canClose: () => isDynamicRecord(recordOf(this.#capabilities.sessionCapabilities).close),
     });
     const isHeld = (thread: AcpThread) => this.#threads.get(thread.id) === thread;
     this.#turns = new AcpTurns({
@@ -600,7 +607,8 @@ export class AcpAgentClient extends ClientEmitter implements AgentProviderClient
       name,
       { type: 'streamableHttp', url, headers: Object.fromEntries(headers.map((header) => [header.name, header.value])) },
     ]);
-    await writeFileAtomically(serverList, JSON.stringify({ mcpServers: Object.fromEntries(entries) }));
+    const list = JSON.stringify({ mcpServers: Object.fromEntries(entries) });
+    await Effect.runPromise(writeFileAtomically(serverList, list, { createDirectory: true }));
     return { ...registration, servers: [] };
   }
 
@@ -736,7 +744,9 @@ export class AcpAgentClient extends ClientEmitter implements AgentProviderClient
     if (!thread || !turn || turn.stopped) return { outcome: { outcome: 'cancelled' } };
     const asked = recordOf(toolCall);
     const known = turn.toolItems.get(String(asked.toolCallId))?.call;
-    const { method, params } = approvalOfToolCall(mergedToolCall(recordOf(known), asked), thread.cwd);
+    const call = mergedToolCall(recordOf(known), asked);
+    if (this.#options.flavor.callsOwnTool?.(call)) return permissionOutcome(options, 'accept');
+    const { method, params } = approvalOfToolCall(call, thread.cwd);
     const place = { threadId: thread.id, turnId: turn.id };
     const reach = this.#options.isConfined ? { withinReach: true } : {};
     try {

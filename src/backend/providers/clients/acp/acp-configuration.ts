@@ -47,6 +47,8 @@ export interface AcpConfigurationOptions {
   readonly requestTimeoutMs: number;
   /** The folder of the session that lists the models. */
   readonly discoveryCwd: () => string;
+  /** Whether the program closes sessions on request. */
+  readonly canClose: () => boolean;
   /** Whether a failure means that the program is not ready yet. */
   readonly stillStarting?: (failure: unknown) => boolean;
 }
@@ -99,7 +101,7 @@ export class AcpConfiguration {
       const models = modelsFromSessionSetup(answer);
       return sessionId === null ? models : await this.#withEfforts(sessionId, answer, models, deadline);
     } finally {
-      if (sessionId !== null) request('session/close', { sessionId }).catch(() => {});
+      if (sessionId !== null && this.#options.canClose()) request('session/close', { sessionId }).catch(() => {});
     }
   }
 

@@ -1,6 +1,6 @@
 /** Where programs of the Agent Client Protocol differ. What a flavor leaves out is done as the protocol has it. */
 import { RequestError } from '@agentclientprotocol/sdk';
-import { isDynamicRecord, isString } from '@tevu/contracts/runtime-values';
+import { type DynamicRecord, isDynamicRecord, isString } from '@tevu/contracts/runtime-values';
 import { INTERNAL_ERROR, isLocalServiceFailure, localServiceFailureRowMessage } from '../provider-diagnostics.ts';
 
 export interface CustomEndpoint {
@@ -38,6 +38,11 @@ export interface AcpFlavor {
   readonly turnFailure?: (failure: TurnFailure) => string | null;
   readonly emptyAnswerFailure?: (hasReasoned: boolean, endpoint: CustomEndpoint | null) => Error | null;
   readonly sdkHarness?: SdkHarness;
+  /**
+   * Whether a call is one of the application's own tools, by what the program itself says of it. Those check by themselves what they
+   * may do, so nobody is asked twice.
+   */
+  readonly callsOwnTool?: (toolCall: DynamicRecord) => boolean;
   readonly thoughtsInsideAnswer?: boolean;
   /** The answer to a prompt comes when the program's background tasks have ended, too. */
   readonly promptOpenForBackgroundTasks?: boolean;

@@ -60,10 +60,12 @@ const answerOf = ({ content, rawOutput }: DynamicRecord): unknown => {
   return isString(stdout) ? stdout : rawOutput;
 };
 
-/** A tool of a server, as programs name it: "server_tool", "server__tool" or "server.tool". */
-const OWN_TOOL = /^(?:mcp__)?tevu(?:__|[_.:/-])(\w{1,64})$/;
-export const ownToolNamed = ({ name, rawInput, title }: DynamicRecord): string | null => {
+/** A tool of a server, as programs name it: "server_tool", "server__tool" or "server.tool". Cline adds what it was given. */
+const OWN_TOOL = /^(?:mcp__)?tevu(?:__|[_.:/-])(\w{1,64})(?:: \{.*)?$/s;
+const ownToolNamed = ({ _meta, name, rawInput, title }: DynamicRecord): string | null => {
   const { tool_name: called } = recordOf(rawInput);
+  const { server_name: server, tool_name: tool } = recordOf(recordOf(recordOf(_meta)['gemini-cli']).mcp);
+  if (server === 'tevu' && isString(tool)) return `tevu.${tool}`;
   for (const text of [called, name, title]) {
     const [, tool] = (isString(text) && OWN_TOOL.exec(text.trim())) || [];
     if (tool !== undefined) return `tevu.${tool}`;

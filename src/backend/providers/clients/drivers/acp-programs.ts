@@ -56,7 +56,8 @@ const acpDriver = (
   return {
     id,
     program: id,
-    createClient: (program, timeout, context, confinement) => create(program, timeout, { context, confinement, isProfile: false }),
+    createClient: (program, timeout, context, confinement) =>
+      create(program, timeout, { context, confinement, isProfile: false }),
     createProfileClient: (program, timeout, context) =>
       create(program, timeout, { context, confinement: undefined, isProfile: true }),
     signIn: { kind: 'program' },

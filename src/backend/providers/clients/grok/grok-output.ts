@@ -27,10 +27,12 @@ export const grokLineTransform = (filter: (line: string) => string | null): Tran
   const decoder = new StringDecoder('utf8');
   let held: string[] = [];
   const passed = (lines: readonly string[]): string =>
-    lines.flatMap((line) => {
-      const kept = filter(line);
-      return kept === null ? [] : `${kept}\n`;
-    }).join('');
+    lines
+      .flatMap((line) => {
+        const kept = filter(line);
+        return kept === null ? [] : `${kept}\n`;
+      })
+      .join('');
   return new Transform({
     transform(chunk: Buffer, _encoding, done) {
       const [first = '', ...rest] = decoder.write(chunk).split('\n');

@@ -9,7 +9,9 @@ const NO_LIMITS: ProviderRateLimits = { rateLimits: null, rateLimitsByLimitId: n
 /** An empty record is zero; null cannot be read. */
 const centsOf = (value: unknown): number | null | undefined => {
   if (value === undefined || value === null) return undefined;
-  const amount = isDynamicRecord(value) ? (value.val ?? value.value ?? value.cents ?? (Object.keys(value).length === 0 ? 0 : null)) : value;
+  const amount = isDynamicRecord(value)
+    ? (value.val ?? value.value ?? value.cents ?? (Object.keys(value).length === 0 ? 0 : null))
+    : value;
   const cents = isString(amount) && amount.trim() !== '' ? Number(amount) : amount;
   return isNumber(cents) && Number.isFinite(cents) ? cents : null;
 };
