@@ -130,6 +130,21 @@ it('replaces a program that reports on but takes no work any more', async () => 
   expect(client.running).toBe(false);
 });
 
+it('starts no successor while a hung program still holds its sessions', async () => {
+  const { programs, processes, news, runtime } = await startRuntime({ codex: {} }, { timing: { requestTimeoutMs: 800 } });
+  const [codex, client] = [programs.get('codex')!, runtime.requireReadyClient('codex')];
+  const hung = await codex.processId();
+  process.kill(hung, 'SIGSTOP');
+  await expect(startTurn(client, 'a')).rejects.toThrow();
+  await eventually(() => expect(news).toContain('codex lost'));
+  const isThere = (id: number) => existsSync(`/proc/${id}`) || processes.running.has(id);
+  while (news.filter((item) => item === 'codex ready').length < 2) {
+    if ((await codex.received('started')).length > 1) expect(isThere(hung)).toBe(false);
+    await new Promise(setImmediate);
+  }
+  expect(await codex.processId()).not.toBe(hung);
+});
+
 describe('a provider whose program', () => {
   it.each([
     ['needs no sign-in', { account: null, requiresOpenaiAuth: false }, { kind: 'unknown' }],
