@@ -94,6 +94,8 @@ export default defineMessages('agent', {
   'agent.setup.askNote': 'The agent asks before it changes files outside of its folder or runs something risky.',
   'agent.setup.beingMade': 'Being made',
   'agent.setup.create': 'Create the agent',
+  'agent.setup.discard': 'Discard',
+  'agent.setup.discarded': 'The new agent was discarded',
   'agent.setup.firstAgent': 'Your first agent',
   'agent.setup.firstTitle': 'What should your first agent do?',
   'agent.setup.instructions': 'Instructions',

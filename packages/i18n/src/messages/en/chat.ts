@@ -90,6 +90,7 @@ export default defineMessages('chat', {
   'chat.image.preview': 'Show {name}',
   'chat.image.prompt': 'Asked for: {prompt}',
   'chat.image.unavailable': 'The picture is not available',
+  'chat.live.answered': '{name} has answered.',
   'chat.marker.accessible.connectorSendCode': '{label}: {name}, {code}',
   'chat.marker.accessible.message': '{label}: {agent}, {status}',
   'chat.marker.accessible.named': '{label}: {name}',
