@@ -13,6 +13,7 @@ import {
   PencilIcon,
   PinIcon,
   PinOffIcon,
+  SettingsIcon,
   TrashIcon,
 } from '@tevu/ui/icon.tsx';
 import { ContextMenu } from '@tevu/ui/menu.tsx';
@@ -21,6 +22,7 @@ import { toast } from '@tevu/ui/toast.tsx';
 import { For, Match, Show, Switch } from 'solid-js';
 import { appPort } from '../../ports.ts';
 import { useAgentActions } from '../agents/agent-actions-context.tsx';
+import { useOpenAgentSettings } from '../agents/settings/open-agent-settings.ts';
 import type { AgentProfile } from '../conversation/model/agent-profile.ts';
 import { useServers } from '../servers/servers-context.tsx';
 import { useAgents } from '../workspace/agents-context.tsx';
@@ -40,6 +42,7 @@ const SidebarAgentContextMenu = (props: AskProps & { readonly agent: AgentProfil
   const { activeServerId } = useServers();
   const { userHiddenAgentIds, updateAgent } = useAgents();
   const { duplicateAgent, setAgentHiddenByUser } = useAgentActions();
+  const openAgentSettings = useOpenAgentSettings();
   const { moves } = useSidebarNav();
   const sidebar = useSidebar();
   const { id } = props.agent;
@@ -94,6 +97,9 @@ const SidebarAgentContextMenu = (props: AskProps & { readonly agent: AgentProfil
         onSelect={() => setNotifications(!props.agent.notifications)}
       >
         {t(props.agent.notifications ? 'sidebar.agentMenu.mute' : 'sidebar.agentMenu.unmute')}
+      </ContextMenu.Item>
+      <ContextMenu.Item icon={<SettingsIcon />} onSelect={() => openAgentSettings(id)}>
+        {t('agentSettings.title')}
       </ContextMenu.Item>
       <ContextMenu.Item icon={<PencilIcon />} onSelectAfterClose={() => props.ask({ kind: 'rename-agent', id })}>
         {t('sidebar.agentMenu.rename')}

@@ -1,3 +1,4 @@
+import { Badge } from '@tevu/ui/badge.tsx';
 import { AgentStateAvatar } from '@tevu/ui/features/agent-state/agent-state-avatar.tsx';
 import { PanelLeftIcon, PanelRightIcon, SearchIcon, XIcon } from '@tevu/ui/icon.tsx';
 import { IconButton } from '@tevu/ui/icon-button.tsx';
@@ -13,8 +14,8 @@ import { ModelChangeBadge } from './model-change-badge.tsx';
 /** Who the chat is with, and what can be done with it as a whole. */
 export const ConversationHeader = () => {
   const { t } = useText();
-  const { agent, search } = useChatView();
-  const { sidePanelOpen, toggleSidePanel } = useSidePanel();
+  const { agent, permissions, search } = useChatView();
+  const { openSidePanelPane, sidePanelOpen, toggleSidePanel } = useSidePanel();
   const { agentState } = useAgentStates();
   const pane = usePaneChrome();
   return (
@@ -29,6 +30,16 @@ export const ConversationHeader = () => {
       <AgentStateAvatar agent={agent} state={agentState(agent.id)} live />
       <h2 class="conversation-name">{agent.name}</h2>
       <ModelChangeBadge />
+      <Show when={permissions.approvalMode() === 'full'}>
+        <button
+          type="button"
+          class="conversation-risk"
+          title={t('agentSettings.approval.fullNote')}
+          onClick={() => openSidePanelPane('settings')}
+        >
+          <Badge variant="warning-light">{t('agentSettings.approval.full')}</Badge>
+        </button>
+      </Show>
       <div class="conversation-actions">
         <IconButton
           label={t('conversation.header.search')}

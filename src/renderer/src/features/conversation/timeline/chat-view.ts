@@ -1,5 +1,6 @@
 import { createMessageList, type MessageList } from '@tevu/ui/features/message-list/create-message-list.ts';
 import { createContext, createEffect, on, untrack, useContext } from 'solid-js';
+import { type AgentPermissions, createAgentPermissions } from '../../agents/settings/agent-permissions.ts';
 import { useComposers } from '../../composer/composers-context.tsx';
 import { useServers } from '../../servers/servers-context.tsx';
 import { useConversation } from '../conversation-context.tsx';
@@ -22,6 +23,7 @@ import { type ChatSteps, createChatSteps } from './steps/chat-steps.ts';
 export interface ChatView {
   readonly agent: AgentProfile;
   readonly target: AgentChatTarget;
+  readonly permissions: AgentPermissions;
   readonly chat: AgentChat;
   /** The rows as they are drawn. */
   readonly timeline: TimelineRows;
@@ -93,6 +95,7 @@ export const createChatView = (agent: AgentProfile): ChatView => {
   return {
     agent,
     target,
+    permissions: createAgentPermissions(agent, target.serverId),
     chat,
     timeline,
     list,
