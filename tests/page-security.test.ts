@@ -78,6 +78,12 @@ test('a frame with a foreign page reaches no request, and leaves neither its fra
 test('a page whose scripts were taken over takes no file that the person did not give it', async () => {
   await using application = await startApplication();
   const path = join(application.userData, 'local-account.json');
+  // The files that agents work on are shown, but no page decides alone what lies elsewhere.
+  const { id: agentId } = await AgentUnderTest.create(application, 'Otto');
+  const read = (file: string) => askAgents(application, 'previewWorkspaceFile', { agentId, path: file, isUnasked: true });
+  await expect(read(path)).rejects.toThrow('This file holds keys or sign-ins');
+  await expect(read(import.meta.filename)).rejects.toThrow('was not shown');
+
   const request = {
     channel: 'attachmentImports:importAttachments',
     values: [{ serverId: 'local', payload: { paths: [path], data: [] } }],
@@ -89,12 +95,6 @@ test('a page whose scripts were taken over takes no file that the person did not
     return tevu.getAppInfo();
   }, request);
   await expect(asked).rejects.toThrow('Invalid attachment path.');
-
-  // The files that agents work on are shown, but no page decides alone what lies elsewhere.
-  const { id: agentId } = await AgentUnderTest.create(application, 'Otto');
-  const read = (file: string) => askAgents(application, 'previewWorkspaceFile', { agentId, path: file, isUnasked: true });
-  await expect(read(path)).rejects.toThrow('This file holds keys or sign-ins');
-  await expect(read(import.meta.filename)).rejects.toThrow('was not shown');
 });
 
 test('only web and mail addresses that a person clicks reach the system', async () => {
