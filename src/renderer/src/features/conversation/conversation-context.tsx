@@ -124,7 +124,9 @@ const conversation = createSimpleContext({
     });
     const load = async (chat: LiveChat): Promise<void> => {
       await pages.load(chat);
-      if (isCurrent()) reads.markOwed(chat);
+      if (!isCurrent()) return;
+      if (chat.log.isLoaded) reads.markOwed(chat);
+      else reads.markDrawn(chat);
     };
     onReconnected(() => {
       for (const chat of chats.values()) void pages.restore(chat);
