@@ -123,7 +123,7 @@ export const GlobalSearch = () => {
             class="global-search-control"
             options={results()}
             optionValue={({ id }) => id}
-            optionTextValue={({ id }) => id}
+            optionTextValue={({ name }) => name}
             optionGroup={headingOf}
             isSearched
             query={query()}
