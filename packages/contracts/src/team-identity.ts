@@ -21,7 +21,7 @@ import { type TeamMember, teamMember } from './team-members.ts';
  * What a host signs for any stranger. It holds nothing but these letters, and every other text that the host's key signs is a JSON
  * list: so no signature of a challenge can pass for another statement.
  */
-export const identityChallenge: Rule<string> = matching(/^[A-Za-z0-9_-]{16,256}$/);
+export const identityChallenge: Rule<string> = matching(/^[A-Za-z0-9_-]{16,128}$/);
 const challengeRequest = record({ challenge: optional(identityChallenge) });
 export interface IdentityRequest extends TypeOf<typeof challengeRequest> {}
 export const parseIdentityRequest: Decoder<IdentityRequest> = decoder<IdentityRequest>(
