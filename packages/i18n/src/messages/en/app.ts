@@ -60,9 +60,9 @@ export default defineMessages('app', {
   'app.settingsPage.scope.personal': 'Yours',
   'app.settingsPage.title': 'Settings',
   'app.settingsPage.version': 'Version {version}',
-  'app.standingApproval.editsDescription': 
+  'app.standingApproval.editsDescription':
     '{name} changes files without asking. Commands that change anything outside of its folder still wait for you. It can read your other files and use the internet.',
-  'app.standingApproval.editsDescriptionUnnamed': 
+  'app.standingApproval.editsDescriptionUnnamed':
     'The agent changes files without asking. Commands that change anything outside of its folder still wait for you. It can read your other files and use the internet.',
   'app.standingApproval.editsTitle': 'Let {name} edit files?',
   'app.standingApproval.editsTitleUnnamed': 'Let the agent edit files?',
