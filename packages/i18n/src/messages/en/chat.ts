@@ -191,6 +191,7 @@ export default defineMessages('chat', {
   'chat.message.attachment': 'Attached file',
   'chat.message.claudeNotSent': 'Not sent to Claude',
   'chat.message.claudeResponseInterrupted': 'Claude’s answer was interrupted',
+  'chat.message.cutOff': 'The answer was cut off',
   'chat.message.interrupted': 'Interrupted',
   'chat.message.memberFallback': 'Member',
   'chat.message.meta': '{model} · {cli}',

@@ -1,5 +1,6 @@
 import { isProviderId } from '@tevu/contracts/agents';
 import { LOCAL_SERVER_ID } from '@tevu/contracts/servers';
+import { messageWithoutReference } from '@tevu/contracts/user-errors';
 import { Button } from '@tevu/ui/button.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { createMemo, createSignal, Match, onMount, Show, Switch } from 'solid-js';
@@ -60,7 +61,7 @@ export const ChatNotices = (props: ChatNoticeProps) => {
     const told = errorsOf(props.target).at(-1);
     const last = failedMessage();
     if (told || !last?.failure || last.turnId === closedFailure()) return told;
-    const { message, reference = null } = errorDetails(last.failure, t('composer.error.failed'));
+    const { message, reference = null } = errorDetails(last.failure, messageWithoutReference(last.failure));
     return { id: 0, message, original: last.failure, run: null, reference };
   });
   const dismiss = ({ id }: UiError): void => {
