@@ -19,6 +19,8 @@ export default defineMessages('chat', {
   'chat.background.group.subagents': 'Subagents ({count})',
   'chat.background.group.teammates': 'Teammates ({count})',
   'chat.background.group.waits': 'Waits ({count})',
+  'chat.background.stop': 'Stop',
+  'chat.background.title': { one: '{count} thing goes on in the background', other: '{count} things go on in the background' },
   'chat.citation.openSource': 'Open source {number}: {label}',
   'chat.code.copied': 'Code copied',
   'chat.code.copy': 'Copy the code',
