@@ -2,6 +2,7 @@ import type { AppInfo } from '@tevu/contracts/app-records';
 import { afterEach, expect, test, vi } from 'vitest';
 import { desktopAnalytics } from './desktop-analytics.ts';
 import { sanitizeDesktopAnalyticsEvent } from './sanitize-event.ts';
+import { tracked } from './tracked.ts';
 
 afterEach(() => vi.restoreAllMocks());
 
@@ -46,4 +47,25 @@ test('nothing is sent before the person agrees, nor after they change their mind
   expect(JSON.parse(String(sent.mock.calls[0]![1]!.body)).events).toMatchObject([
     { event: 'account_sign_out', properties: { result: 'succeeded' }, person: 'zoe' },
   ]);
+});
+
+test('how work ended is told in the name of who began it, and a failure goes on to the caller', async () => {
+  const sent = vi.spyOn(window, 'fetch').mockResolvedValue(new Response());
+  desktopAnalytics.configure({ name: 'Tevu', analyticsCaptureUrl: 'http://localhost:1' } as AppInfo);
+  desktopAnalytics.setTrackingEnabled(true);
+  desktopAnalytics.setUser({ id: 'zoe' });
+  const search = { event: 'search_action', properties: { scope: 'agent' }, failureCode: 'search_failed' };
+  const found = Promise.withResolvers<{ total: number }>();
+  const first = tracked(found.promise, { ...search, ofAnswer: ({ total }) => ({ result_count: total }) });
+  desktopAnalytics.setUser(null);
+  found.resolve({ total: 3 });
+  await first;
+  await expect(tracked(Promise.reject(new Error('gone')), search)).rejects.toThrow('gone');
+  const events = () => sent.mock.calls.flatMap(([, request]) => JSON.parse(String(request!.body)).events);
+  await vi.waitFor(() => expect(events()).toHaveLength(2));
+  expect(events()).toMatchObject([
+    { properties: { scope: 'agent', result: 'succeeded', result_count: 3 }, person: 'zoe' },
+    { properties: { scope: 'agent', result: 'failed', failure_code: 'search_failed' }, person: null },
+  ]);
+  desktopAnalytics.setTrackingEnabled(false);
 });
