@@ -5,6 +5,7 @@ import { antigravityDriver, clineDriver, cursorDriver, grokDriver, openCodeDrive
 import { claudeDriver } from './claude.ts';
 import { codexDriver } from './codex.ts';
 import type { ProviderDriver } from './driver.ts';
+import { piDrivers } from './pi.ts';
 
 /** In the order in which the providers start, behind the preferred one. */
 export const BUILT_IN_PROVIDER_DRIVERS: readonly ProviderDriver[] = [
@@ -15,6 +16,7 @@ export const BUILT_IN_PROVIDER_DRIVERS: readonly ProviderDriver[] = [
   antigravityDriver,
   openCodeDriver,
   clineDriver,
+  ...piDrivers,
 ];
 
 export const requireProviderDriver = (
