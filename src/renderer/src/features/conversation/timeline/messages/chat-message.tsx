@@ -78,6 +78,7 @@ export const ChatMessage = (props: { row: AgentMessage; isContinued: boolean }) 
     const { claudeStopOutcome } = props.row;
     if (claudeStopOutcome === 'not-sent') return t('chat.message.claudeNotSent');
     if (claudeStopOutcome === 'response-interrupted') return t('chat.message.claudeResponseInterrupted');
+    if (props.row.author === 'agent' && props.row.status === 'failed') return t('chat.message.cutOff');
     return steps.isInterruptedAt(props.row) ? t('chat.message.interrupted') : undefined;
   };
   /** Where several agents answer, their runs show elsewhere. */
