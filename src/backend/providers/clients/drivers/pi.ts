@@ -60,7 +60,8 @@ export const piClient = (
 const driverFor = (id: ProviderId): ProviderDriver => ({
   id,
   program: 'pi',
-  createClient: (program, timeout, context, confinement) => piClient(id, program, timeout, context, { confinement, isProfile: false }),
+  createClient: (program, timeout, context, confinement) =>
+    piClient(id, program, timeout, context, { confinement, isProfile: false }),
   createProfileClient: (program, timeout, context) => piClient(id, program, timeout, context, { isProfile: true }),
   signIn: { kind: 'program' },
   authState: (account) => ({ kind: account?.type ?? 'unknown' }),

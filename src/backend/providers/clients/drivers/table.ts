@@ -5,6 +5,7 @@ import { antigravityDriver, clineDriver, cursorDriver, grokDriver, openCodeDrive
 import { claudeDriver } from './claude.ts';
 import { codexDriver } from './codex.ts';
 import type { ProviderDriver } from './driver.ts';
+import { museDriver } from './muse.ts';
 import { piDrivers } from './pi.ts';
 
 /** In the order in which the providers start, behind the preferred one. */
@@ -16,6 +17,7 @@ export const BUILT_IN_PROVIDER_DRIVERS: readonly ProviderDriver[] = [
   antigravityDriver,
   openCodeDriver,
   clineDriver,
+  museDriver,
   ...piDrivers,
 ];
 

@@ -53,7 +53,11 @@ export const writePiBridge = async (
   };
   const entries = servers.map(({ headers, name, url }) => ({
     name: nameFor(name),
-    config: { url, headers: Object.fromEntries(headers.map((header) => [header.name, placeholder(header.value)])), exposure: 'direct' },
+    config: {
+      url,
+      headers: Object.fromEntries(headers.map((header) => [header.name, placeholder(header.value)])),
+      exposure: 'direct',
+    },
   }));
   await mkdir(parent, { recursive: true, mode: 0o700 });
   const folder = await mkdtemp(join(parent, 'tevu-pi-'));

@@ -88,7 +88,13 @@ const textOf = (content: unknown): string => {
   return blocks.flatMap(({ text, type }) => (type === 'text' && isString(text) ? [text] : [])).join('\n');
 };
 
-const PICTURES: Readonly<Record<string, string>> = { '.png': 'png', '.jpg': 'jpeg', '.jpeg': 'jpeg', '.webp': 'webp', '.gif': 'gif' };
+const PICTURES: Readonly<Record<string, string>> = {
+  '.png': 'png',
+  '.jpg': 'jpeg',
+  '.jpeg': 'jpeg',
+  '.webp': 'webp',
+  '.gif': 'gif',
+};
 const INLINE_IMAGE = /^data:(image\/[\w.+-]+);base64,([\sA-Za-z0-9+/=]+)$/;
 
 /** The words and pictures of a turn, as pi takes them. */
@@ -228,7 +234,13 @@ export class PiAgentClient extends ClientEmitter implements AgentProviderClient 
   async #initialize(): Promise<object> {
     const { discoveryFolder, keyProvider } = this.#options;
     if (keyProvider && !keyProvider.hasKey()) return {};
-    const connection = this.#connect(['--no-session', '--no-tools', '--no-approve'], discoveryFolder(), {}, () => {}, () => {});
+    const connection = this.#connect(
+      ['--no-session', '--no-tools', '--no-approve'],
+      discoveryFolder(),
+      {},
+      () => {},
+      () => {},
+    );
     try {
       const { models } = recordOf(await connection.request({ type: 'get_available_models' }));
       const all = Array.isArray(models) ? models.filter(isDynamicRecord) : [];
@@ -391,7 +403,10 @@ export class PiAgentClient extends ClientEmitter implements AgentProviderClient 
         ...(assertDispatch && { assertDispatch }),
         onSent: () => {
           thread.turn = turn;
-          this.emit('notification', { method: 'turn/started', params: { threadId: id, turn: { id: turn.id, status: 'inProgress' } } });
+          this.emit('notification', {
+            method: 'turn/started',
+            params: { threadId: id, turn: { id: turn.id, status: 'inProgress' } },
+          });
           sent.resolve();
         },
       },
@@ -415,7 +430,8 @@ export class PiAgentClient extends ClientEmitter implements AgentProviderClient 
     const thread = this.#threads.get(String(params.threadId));
     const prompt = await piPrompt(params.input);
     const check = () => {
-      if (!thread?.turn || thread.turn.id !== params.expectedTurnId || thread.turn.isFinishing) throw new Error('The turn has ended.');
+      if (!thread?.turn || thread.turn.id !== params.expectedTurnId || thread.turn.isFinishing)
+        throw new Error('The turn has ended.');
       assertDispatch?.();
     };
     check();
@@ -451,7 +467,9 @@ export class PiAgentClient extends ClientEmitter implements AgentProviderClient 
 
   /** pi counts all of a session. */
   async #newTokens(thread: PiThread): Promise<PiThread['counted'] | null> {
-    const answer = await thread.connection.request({ type: 'get_session_stats' }, { timeoutMs: STATS_TIMEOUT_MS }).catch(() => null);
+    const answer = await thread.connection
+      .request({ type: 'get_session_stats' }, { timeoutMs: STATS_TIMEOUT_MS })
+      .catch(() => null);
     const { contextUsage, tokens } = recordOf(answer);
     const { cacheRead, cacheWrite, input, output } = recordOf(tokens);
     if (!isNumber(input) || !isNumber(output) || !isNumber(cacheRead) || !isNumber(cacheWrite)) return null;
@@ -478,7 +496,10 @@ export class PiAgentClient extends ClientEmitter implements AgentProviderClient 
         ...{ inputTokens: input + cacheRead + cacheWrite, outputTokens: output },
         ...{ cachedReadTokens: cacheRead, cachedWriteTokens: cacheWrite },
       };
-      this.emit('notification', { method: 'tevu/usage', params: { threadId: thread.id, turnId: turn.id, promptId: randomUUID(), usage } });
+      this.emit('notification', {
+        method: 'tevu/usage',
+        params: { threadId: thread.id, turnId: turn.id, promptId: randomUUID(), usage },
+      });
     }
     this.#endTurn(thread, turn, status);
   }
@@ -537,7 +558,11 @@ export class PiAgentClient extends ClientEmitter implements AgentProviderClient 
       }
       case 'agent_settled': {
         const hasFailed = turn.failure !== null && !turn.isStopped;
-        void this.#finish(thread, turn, turn.isStopped || event.aborted === true ? 'interrupted' : hasFailed ? 'failed' : 'completed');
+        void this.#finish(
+          thread,
+          turn,
+          turn.isStopped || event.aborted === true ? 'interrupted' : hasFailed ? 'failed' : 'completed',
+        );
         break;
       }
       default:
@@ -647,6 +672,8 @@ const listedModel = ({ id, name, provider, reasoning }: DynamicRecord): object =
   displayName: isString(name) ? name : String(id),
   description: '',
   defaultReasoningEffort: 'medium',
-  supportedReasoningEfforts: (reasoning === true ? ['low', 'medium', 'high'] : ['medium']).map((reasoningEffort) => ({ reasoningEffort })),
+  supportedReasoningEfforts: (reasoning === true ? ['low', 'medium', 'high'] : ['medium']).map((reasoningEffort) => ({
+    reasoningEffort,
+  })),
   reasoningEffortConfigurable: reasoning === true,
 });
