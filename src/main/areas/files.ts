@@ -71,7 +71,7 @@ export const sessionContextFor = ({ services }: Pick<Application, 'services'>): 
     instructions: sessionInstructions({
       sharedRoot: () => agents.folders.shared,
       agentDefaults,
-      isServerHost: false, // TODO(team-host): true in server mode.
+      isServerHost: false, // TODO(server-mode): true in server mode.
       memories: () => services.memories,
       vault: () => null, // TODO(vault): what the vault holds for the agent.
       automationCommand: () => null, // TODO(routines): the command with which agents run their automations.

@@ -49,7 +49,7 @@ const createProviders = (application: Application): ProviderServices => {
     signIns: null,
     clientContext: {
       agentEnvironment: () => ({}), // TODO(github): the sign-in to GitHub.
-      serverReads: () => null, // TODO(team-host): what agents may read on a server.
+      serverReads: () => null, // TODO(server-mode): what agents may read on a server.
     },
     hooks: providerHooks(application),
     emit: agentEvents.emit,

@@ -4,7 +4,8 @@ import { TEAM_API_ROUTES } from '@tevu/contracts/team-protocol/routes';
 import type { TeamRoute } from '@tevu/contracts/team-protocol/routes/route';
 import { expect, test } from 'vitest';
 import { runCauseEffect } from '../../backend/core/effect-boundary.ts';
-import { TeamClient, temporaryHost } from './testing/temporary-host.ts';
+import { PASSWORD, TeamClient } from './testing/team-client.ts';
+import { temporaryHost } from './testing/temporary-host.ts';
 
 const { agent, agents, auth, host: about, messages, team } = TEAM_API_ROUTES;
 const statusOf = (asked: Promise<unknown>): Promise<number> =>
@@ -62,7 +63,7 @@ test('what is closed to a member shows nowhere, and whoever is disabled hears no
   await cat.call(team.updateMember, { memberId: ben.memberId, disabled: true });
   expect(await closed).toBe(4401);
   expect(await statusOf(ben.call(agents.all))).toBe(401);
-  expect(await statusOf(ben.call(auth.login, { username: 'ben', password: 'a long password' }))).toBe(401);
+  expect(await statusOf(ben.call(auth.login, { username: 'ben', password: PASSWORD }))).toBe(401);
 });
 
 const rows = Object.entries(TEAM_API_ROUTES).flatMap(([group, routes]) =>
