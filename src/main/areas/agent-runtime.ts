@@ -101,11 +101,12 @@ const createQueueControls = ({ services }: Application): QueueControls =>
   });
 
 const createDelegationApprovals = ({ services }: Application): DelegationApprovals => {
-  const { agents, database, mailbox } = services;
+  const { agents, database, mailbox, preferences } = services;
   return new DelegationApprovals({
     database,
     mailbox,
     agentName: (agentId) => agents.store.get(agentId)?.name ?? null,
+    neverAsks: (agentId) => preferences.approvalAutomation.approvalMode(agentId) === 'full',
     prepareFile: (agentId, path) => services.generatedAttachments.prepareForAgent(agentId, path),
     onSent: ({ deliveries }) => {
       for (const { recipientAgentId, id } of deliveries) {

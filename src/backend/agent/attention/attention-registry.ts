@@ -25,6 +25,7 @@ import {
 import { type AttentionOperationFailed, sync } from './failures.ts';
 import { Prompts, type WaitingPrompt } from './prompts.ts';
 import { askUserForm, NO_ANSWERS, type PromptForm, QUESTION_REFUSED, userInputForm } from './question-forms.ts';
+import { noteRefusal } from './refusals.ts';
 import type { Responder } from './responder.ts';
 import { type TimedAnswer, UI_BLOCK_REFUSED, type UiBlockRequest, uiBlockForm } from './ui-block-form.ts';
 import { askedByHelper, placeOf, programThread, programTurn, type WaitingItem, WaitingItems } from './waiting-items.ts';
@@ -201,9 +202,10 @@ export class AttentionRegistry {
     // Servers ask beside the turns, so the program does not always know which turn it was for.
     const runningTurn = agentId === null ? null : conversations.ensureSnapshot(agentId, externalThreadId).activeTurnId;
     const form = elicitationForm(request.params);
-    this.#ask(client, request, form, ELICITATION_DECLINED, programTurn(request.params) ?? runningTurn);
-    if (form === null)
+    if (form === null) {
+      client.respond(request.id, ELICITATION_DECLINED);
       emitError('mcp_safety_handoff', new Error(sourceText('error.backend.mcpHandoffDeclined')), agentId ?? undefined);
+    } else this.#ask(client, request, form, ELICITATION_DECLINED, programTurn(request.params) ?? runningTurn);
   }
 
   #ask(
@@ -217,6 +219,7 @@ export class AttentionRegistry {
     const place = placeOf(conversations, request.params, turnId);
     if (place === null || form === null || this.#items.isFull(place.agentId)) {
       client.respond(request.id, refusal);
+      noteRefusal(this.#options, place, form === null ? 'unreadable' : 'too-many');
       return null;
     }
     try {

@@ -69,7 +69,7 @@ const startRuntime = async (
     useSettings: { off: () => off, set: () => Effect.void },
     processes,
     hooks,
-    clientContext: { agentEnvironment: () => ({}), serverReads: () => null },
+    clientContext: { agentEnvironment: () => ({}), closedPlaces: () => [], serverReads: () => null },
     accounts: null,
     signIns: null,
     emit: () => {},
