@@ -21,6 +21,7 @@ import { attachmentHandlers } from '../ipc/attachment-handlers.ts';
 import { chatFiles } from '../pages/chat-files.ts';
 import { PreviewPages } from '../pages/preview-pages.ts';
 import { visualPages } from '../pages/visual-pages.ts';
+import { serveFiles } from '../team-api/routes/files.ts';
 
 const logger = createTevuLogger('attachments');
 
@@ -100,7 +101,7 @@ export const builders = {
 } satisfies Builders;
 
 export const register = (application: Application): void => {
-  const { desktop, door, folders, services, teardown, whenStarted } = application;
+  const { api, desktop, door, folders, services, teardown, whenStarted } = application;
   const { agentEvents, generatedAttachments, joinedServers, mailbox, preferences } = services;
   const shell = desktop.then((opened) => opened.shell);
   const desk = new FileDesk({ shell, saveTitle: () => preferences.language.translate('dialog.save') });
@@ -121,6 +122,7 @@ export const register = (application: Application): void => {
   });
   door.register('attachments', attachments);
   door.register('attachmentImports', { importAttachments });
+  serveFiles(api, application);
   void shell.then(({ schemes }) => {
     schemes.handle(schemeOrigin('attachment'), chatFiles(mailbox));
     schemes.handle(schemeOrigin('visual'), visualPages(mailbox, previewPages));

@@ -77,8 +77,10 @@ test('every row refuses strangers, and members below its role or level', async (
   const stranger = new TeamClient(host.apiUrl);
   const { agentAccess, teamStore } = host.application.services;
   const address = (route: TeamRoute) => route.path.replace('{agentId}', agentId).replaceAll(/\{\w+\}/g, 'one');
+  // Enough for the rows that name their agent in the body.
+  const fields = { agentId, action: 'prepare', clientMessageId: 'one', question: 'Why?', earlier: [], path: '.' };
   const ask = async (client: TeamClient, route: TeamRoute) => {
-    const body = route.method === 'GET' || route.method === 'DELETE' ? {} : { body: JSON.stringify({ agentId }) };
+    const body = route.method === 'GET' || route.method === 'DELETE' ? {} : { body: JSON.stringify(fields) };
     const { status } = await client.send(route.method, `${address(route)}?botId=${agentId}&path=a&name=a&v=1`, body);
     return status;
   };

@@ -126,6 +126,10 @@ export const requireAgent = (caller: TeamCaller | SpaceCaller, agentId: unknown,
   if (!reaches(given, level)) throw new HttpError(403, sourceText('error.team.agentLevelRequired'));
 };
 
+/** The agents of the request's space that the caller may know of. */
+export const visibleAgentIds = ({ hiddenAgentIds, scope }: SpaceCaller): Set<string> =>
+  new Set([...scope.resourceIds('agent')].filter((id) => !hiddenAgentIds.has(id)));
+
 /** Also a request that is allowed for its sender's role alone names no agent that the sender cannot see. */
 const requireNamedAgent = (caller: TeamCaller, input: unknown, access: RouteAccess): void => {
   const { key, level } = access.kind === 'agent' ? access : { key: 'agentId', level: 'view' as const };
