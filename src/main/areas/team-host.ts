@@ -33,6 +33,7 @@ const createConnections = ({ api, services, teardown }: Application): EventConne
         { type: 'team-presence', snapshot: services.teamPeople.presence },
       ];
     },
+    agents: () => ({ type: 'agents-changed', agents: [...agentService.listAgents()] }),
     snapshot: () => ({ type: 'runtime-snapshot', snapshot: agentService.getRuntimeSnapshot() }),
   });
   teardown.push('host', 'the events of team members', () => connections.dispose());
@@ -108,19 +109,21 @@ export const builders = {
 const STREAMED: ReadonlySet<string> = new Set(['conversation-delta', 'turn-progress']);
 
 const tellMembers = ({ services }: Application): void => {
-  const { agentAccess, agentEvents, agentService, teamConnections, teamStore } = services;
+  const { agentAccess, agentEvents, sidebarLayouts, spaces, teamConnections, teamPeople, teamStore } = services;
   agentEvents.subscribe((event) => {
     if (!STREAMED.has(event.type)) teamConnections.forgetWhatIsHidden();
     teamConnections.tell(event);
   });
-  // Whoever may see other agents than before gets the list anew.
+  // Nothing in the event tells the space to which a layout belongs.
+  sidebarLayouts.subscribe((_layoutKey, layout) => {
+    if (spaces.permitsLegacyResourceEvents()) teamConnections.tell({ type: 'sidebar-layout-changed', layout });
+  });
   const accessChanged = () => {
-    teamConnections.forgetWhatIsHidden();
     const serverId = teamStore.identity.current?.serverId;
     const access = serverId === undefined ? 'closed' : agentAccess.of(serverId);
     if (access !== 'closed') teamConnections.tell({ type: 'agent-access-changed', revision: access.revision });
-    teamConnections.tell({ type: 'agents-changed', agents: [...agentService.listAgents()] });
-    teamConnections.tell({ type: 'runtime-snapshot', snapshot: agentService.getRuntimeSnapshot() });
+    teamConnections.viewChanged();
+    teamPeople.refresh();
   };
   agentAccess.subscribe(accessChanged);
   let roles = '';

@@ -64,6 +64,7 @@ export interface EventConnectionsOptions {
   readonly capabilities: () => ReadonlySet<string>;
   /** What a program learns when it begins to listen. */
   readonly greeting: (member: TeamMember) => readonly TeamEvent[];
+  readonly agents: () => TeamEvent;
   readonly snapshot: () => TeamEvent;
   readonly now?: () => number;
 }
@@ -209,6 +210,13 @@ export class EventConnections {
   /** Call it when an agent, a member, a level or a space has changed. */
   forgetWhatIsHidden(): void {
     this.#epoch += 1;
+  }
+
+  /** Members may see other agents than before, and get them anew. */
+  viewChanged(): void {
+    this.forgetWhatIsHidden();
+    this.tell(this.#options.agents());
+    this.tell(this.#options.snapshot());
   }
 
   /** To everybody, or to those members alone. */

@@ -4,6 +4,8 @@ import { TEAM_API_ROUTES } from '@tevu/contracts/team-protocol/routes';
 import type { TeamRoute } from '@tevu/contracts/team-protocol/routes/route';
 import { expect, test } from 'vitest';
 import { runCauseEffect } from '../../backend/core/effect-boundary.ts';
+import { localCapability } from '../../backend/spaces/principal.ts';
+import { SpaceAdministration } from '../../backend/spaces/space-administration.ts';
 import { PASSWORD, TeamClient } from './testing/team-client.ts';
 import { temporaryHost } from './testing/temporary-host.ts';
 
@@ -47,9 +49,11 @@ test('what is closed to a member shows nowhere, and whoever is disabled hears no
   const ids = new Set([ada.id, bob.id]);
   const serverId = teamStore.identity.current!.serverId;
   await runCauseEffect(agentAccess.set(serverId, change, { shown: ids, existing: ids }));
-  await expect.poll(() => events.at(-1)).toContain('runtime-snapshot');
+  // The last that members get after a change of levels.
+  await expect.poll(() => events.at(-1)).toContain('team-presence');
   const before = events.length;
-  expect(events.at(-1)).not.toContain(ada.id);
+  expect(events.at(-2)).toContain('runtime-snapshot');
+  expect(events.at(-2)).not.toContain(ada.id);
   agentEvents.emit({ type: 'routines-changed', agentId: ada.id });
   agentEvents.emit({ type: 'skills-changed', agentId: ada.id });
   agentEvents.emit({ type: 'routines-changed', agentId: bob.id });
@@ -140,4 +144,22 @@ test('a stranger learns what the host understands, and that it is the one that h
   const challenge = 'x'.repeat(32);
   expect(await stranger.call(about.identity, { challenge })).toMatchObject({ challenge, signature: expect.any(String) });
   expect(await statusOf(stranger.call(about.identity, { challenge: 'short' }))).toBe(400);
+});
+
+test('a member works in the spaces of the host, and one whose program knows of none sees the first alone', async () => {
+  const host = await temporaryHost();
+  const ada = await host.createAgent('Ada');
+  const ben = await host.join('ben');
+  const old = await host.join('cat', new TeamClient(host.apiUrl, 7, new Set()));
+  const { projectSpaces } = TEAM_API_ROUTES;
+  const request = { name: 'Work', operationId: 'aaaaaaaa-aaaa-4aaa-8aaa-aaaaaaaaaaaa' };
+  expect(await statusOf(ben.call(projectSpaces.create, request))).toBe(403);
+  const { database, spaces, spaceWork: work } = host.application.services;
+  const administration = new SpaceAdministration({ database, spaces, work });
+  const { id: spaceId } = administration.create(localCapability, request);
+  administration.moveResource(localCapability, { spaceId, kind: 'agent', resourceId: ada.id });
+  expect((await ben.call(projectSpaces.ownership)).agents).toEqual({ [ada.id]: spaceId });
+  expect(await statusOf(old.call(agents.all))).toBe(426);
+  expect(await (await ben.send('GET', `/v1/agents?tevuSpaceId=${spaceId}`)).json()).toMatchObject([{ id: ada.id }]);
+  expect((await ben.send('GET', '/v1/agents?tevuSpaceId=gone')).status).toBe(404);
 });
