@@ -25,7 +25,7 @@ export const providerClientContext = ({
   return {
     agentEnvironment: () => ({}), // TODO(github): the sign-in to GitHub.
     closedPlaces: () => closedPlaces(userData),
-    serverReads: () => null, // TODO(team-host): what agents may read on a server.
+    serverReads: () => null, // TODO(server-mode): what agents may read on a server.
     toolBridge: { register: (namespaces, call) => services.toolBridge.register(namespaces, call) },
     turnContext: {
       memories: (delivered, current) => memoryContextUpdate(delivered as MemoryContext | undefined, current as MemoryContext),
