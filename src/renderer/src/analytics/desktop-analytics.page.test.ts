@@ -25,6 +25,12 @@ test.each<[string, string, object, object]>([
   ],
   ['numbers out of range', 'search_action', { result_count: -1, scope: 'global' }, { scope: 'global' }],
   ['versions', 'app_updated', { from_version: '-1', to_version: '1.2.3-beta+5' }, { to_version: '1.2.3-beta+5' }],
+  [
+    'a failure',
+    'failure_shown',
+    { operation: 'turn', cause_code: 'Zoe failed', severity: 'error' },
+    { operation: 'turn', severity: 'error' },
+  ],
   ['an unknown event', 'constructor', { action: 'create' }, {}],
 ])('of %s only what is known leaves', (_name, event, properties, told) => {
   expect(sanitizeDesktopAnalyticsEvent(event, { ...properties })).toEqual(told);
