@@ -24,7 +24,11 @@ const providerHooks = ({ services }: Application): ProviderRuntimeHooks => {
       client.on('notification', (notification) => services.turns.lifecycle.handleNotification(notification, client));
       client.on('request', (request) => void Effect.runFork(services.tools.handle(client, request)));
     },
-    onProviderReady: (provider) => services.turns.providerReady(provider),
+    onProviderReady: (provider) => {
+      // Its program starts anew when somebody signs in.
+      services.usageLimits.accountReset(provider, null);
+      services.turns.providerReady(provider);
+    },
     onProviderUnavailable: (provider) => services.turns.providerUnavailable(provider),
     onProviderResumed: (provider) => services.turns.providerResumed(provider),
     onProviderLost: (client) => {

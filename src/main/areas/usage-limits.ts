@@ -19,6 +19,10 @@ const create = ({ services, teardown }: Application): UsageLimits => {
       services.agentService.followUsageLimits();
     },
   });
+  // A new agent, or another model, can fall under a limit that is known.
+  agents.store.subscribe(() => {
+    if (limits.limitedModels().length > 0) services.agentService.publishRuntimeSnapshot();
+  });
   teardown.push('agents', 'the usage limits', () => limits.dispose());
   return limits;
 };
