@@ -61,10 +61,11 @@ it('Stop and deletion end what an agent runs, and a message that failed says why
   await codex.play({ turns: [{ steps: [{ say: 'All of it.' }] }] });
   await using application = await startApplication(options);
   const { page } = application;
+  const reason = page.getByText('The agent program ended while it worked on this.', { exact: true });
   await page.getByText('Failed', { exact: true }).waitFor();
   await page.getByText('Ada', { exact: true }).first().click();
-  await page.getByText('The agent program ended while it worked on this.').waitFor();
+  await reason.waitFor();
   await page.getByRole('button', { name: 'Retry' }).click();
   await page.getByText('All of it.').last().waitFor();
-  await page.getByText('The agent program ended while it worked on this.').waitFor({ state: 'detached' });
+  await reason.waitFor({ state: 'detached' });
 });

@@ -13,6 +13,7 @@ const providerHooks = ({ services }: Application): ProviderRuntimeHooks => {
   const forgetWorkOf = (client: AgentProviderClient): void => {
     services.attention.clear(client);
     services.backgroundWork.clientEnded(client);
+    services.compaction.clientEnded(client);
   };
   return {
     isProviderAssigned: (provider) => services.agents.store.list().some((agent) => agent.provider === provider),
