@@ -52,7 +52,7 @@ const AgentComposer = (props: { agent: AgentProfile }) => {
   let openModels = (): void => {};
 
   // What the agent does.
-  const isWorking = (): boolean => turns.activeTurns[target.id] !== undefined;
+  const isWorking = (): boolean => (turns.activeTurns[target.id] ?? turns.startingMessage(target.id)) !== undefined;
   const isForQueue = (): boolean => isWorking() && (props.agent.busyMessageMode ?? generalSettings().busyMessageMode) === 'queue';
   const thread = (): string => threadKey(target.id, props.agent.threadId);
   const contextUsage = createMemo(() => contextUsageOf(turns.contextStates[thread()]));

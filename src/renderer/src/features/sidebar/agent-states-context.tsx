@@ -30,6 +30,7 @@ const agentStates = createSimpleContext({
     );
     const activity: AgentActivity = {
       activeTurns: turns.activeTurns,
+      startingMessage: turns.startingMessage,
       queues: turns.queues,
       failedTurns: turns.failedTurns,
       usageLimits: turns.usageLimits,

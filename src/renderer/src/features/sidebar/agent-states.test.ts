@@ -8,6 +8,7 @@ const nothing: AgentActivity = {
   activeTurns: {},
   queues: {},
   failedTurns: {},
+  startingMessage: () => undefined,
   usageLimits: {},
   unreadReplies: {},
   recentReplies: {},

@@ -46,7 +46,7 @@ const routineBadge = (
   return null;
 };
 
-export interface AgentActivity extends Pick<Turns, 'activeTurns' | 'queues' | 'failedTurns' | 'usageLimits'> {
+export interface AgentActivity extends Pick<Turns, 'activeTurns' | 'startingMessage' | 'queues' | 'failedTurns' | 'usageLimits'> {
   readonly waits: ReadonlyMap<string, SidebarWait>;
   readonly unreadReplies: ByKey<number>;
   readonly recentReplies: ByKey<true>;
@@ -61,7 +61,8 @@ export const sidebarAgentState = (agentId: string, activity: AgentActivity): Sid
   const failedTurn = activity.failedTurns[agentId];
   const routine = routineBadge(activity.queues[agentId], failedTurn);
   if (routine?.phase === 'running') return routine;
-  if (activity.activeTurns[agentId] !== undefined || activity.withHelpers.has(agentId)) return { kind: 'working' };
+  const isWorking = (activity.activeTurns[agentId] ?? activity.startingMessage(agentId)) !== undefined;
+  if (isWorking || activity.withHelpers.has(agentId)) return { kind: 'working' };
   const limit = activity.usageLimits[agentId];
   if (limit) return { kind: 'limited', resetsAt: limit.resetsAt };
   if (routine?.phase === 'failed') return routine;

@@ -22,7 +22,8 @@ export const AgentActivity = () => {
   const { generalSettings } = useSettings();
   const [isOpen, setOpen] = createSignal(generalSettings().showAgentSteps);
 
-  const activeTurn = () => turns.activeTurns[agent.id];
+  /** A message on its way to the program is work too. */
+  const activeTurn = () => turns.activeTurns[agent.id] ?? turns.startingMessage(agent.id);
   const isAnswering = createMemo(() => {
     const last = chat.messages.at(-1);
     return last?.streaming === true && plainRecord(last).kind === 'text';
