@@ -12,7 +12,6 @@ export const agentCommandForm = (
   command: string,
   platform: NodeJS.Platform = process.platform,
 ): 'home' | 'path' | 'name' | null => {
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: none of them can be part of a command
   if (command === '' || command.length > CUSTOM_AGENT_LIMITS.command || /[\0\r\n]/.test(command) || command !== command.trim())
     return null;
   if (command.startsWith('~/')) return 'home';
