@@ -87,4 +87,6 @@ test('by keyboard alone in a small window: chats are found and left again, and n
   await again.page.getByRole('button', { name: 'Discard' }).click();
   await again.page.getByRole('textbox', { name: 'Message to Ben' }).waitFor();
   expect(await again.page.getByRole('button', { name: 'New agent Being made' }).count()).toBe(0);
+  await again.page.getByRole('button', { name: 'Undo' }).click();
+  await eventually(async () => expect(await words.inputValue()).toBe(WORDS));
 });
