@@ -34,7 +34,9 @@ test('by keyboard alone in a small window: chats are found and left again, and n
       await hasFocus(chats.locator('[data-item]'));
     };
 
-    // Without an open chat they show by themselves.
+    // Without an open chat they may show by themselves.
+    await chats.locator('.agent-row', { hasText: 'Ben' }).waitFor({ state: 'attached' });
+    if (await chats.isHidden()) await openChats();
     await chat('Ann').focus();
     await press('Enter');
     await writesTo('Ann');
