@@ -23,6 +23,7 @@ import {
   time,
   where,
 } from './decoder-kit.ts';
+import { fileChanges } from './file-changes.ts';
 import { INPUT_LIMITS } from './input-limits.ts';
 import { isBoolean, isString, ownValue } from './runtime-values.ts';
 
@@ -93,6 +94,7 @@ const approval = record({
   permissions: nullable(approvalPermissions),
   delegation: optional(delegationBudgetApproval),
   mediaCost: optional(mediaCost),
+  changes: optional(fileChanges),
 });
 export interface AgentApproval extends TypeOf<typeof approval> {}
 export const agentApproval: Rule<AgentApproval> = where(approval as Rule<AgentApproval>, (asked) => {

@@ -24,7 +24,7 @@ import { agentSpaceArchived } from '../../backend/spaces/ownership.ts';
 import { localCapability } from '../../backend/spaces/principal.ts';
 import type { Application, Builders } from '../application.ts';
 import { deferred } from '../services.ts';
-import { sessionInstructionsFor } from './files.ts';
+import { sessionContextFor } from './files.ts';
 
 declare module '../application.ts' {
   interface Services {
@@ -191,10 +191,7 @@ const createTurns = ({ services, shutDown, teardown }: Application): Turns => {
     prompts: promptTexts,
     steps: toolSteps,
     details: stepDetails,
-    session: {
-      instructions: sessionInstructionsFor({ services }),
-      dynamicTools: () => services.tools.sessionTools(),
-    },
+    session: sessionContextFor({ services }),
     hooks: {
       emit: agentEvents.emit,
       emitError: agentEvents.emitError,

@@ -1,6 +1,7 @@
 import { dirname, sep } from 'node:path';
 import { agentProviderDescriptor } from '@tevu/contracts/agent-providers';
 import { clipText } from '@tevu/contracts/clip-text';
+import type { FileChange } from '@tevu/contracts/file-changes';
 import { INPUT_LIMITS } from '@tevu/contracts/input-limits';
 import { type AgentApproval, type ApprovalMode, isAgentApproval } from '@tevu/contracts/ipc-approvals';
 import type { RequestId } from '@tevu/contracts/ipc-bounded-values';
@@ -9,6 +10,7 @@ import { Effect } from 'effect';
 import type { ConversationRuntime } from '../../conversations/conversation-runtime.ts';
 import { withoutSecrets } from '../../core/logging/without-secrets.ts';
 import type { AgentProviderClient, ProgramRequest } from '../../providers/clients/contract.ts';
+import { fileChangesOf, readableChanges } from '../turn-steps/file-changes.ts';
 import { approvalModeAnswers, changedPaths, type LevelKind, levelKind } from './approval-levels.ts';
 import { type ApprovalDecision, type ApprovalRequest, approvalPermissions, approvalReply } from './approval-requests.ts';
 import { ForbiddenAttentionAnswer, InactiveAttentionRequest } from './failures.ts';
@@ -55,6 +57,9 @@ const commonFolder = (files: readonly string[]): string | null => {
   }
   return files.length === 0 ? null : folder;
 };
+
+const fileChangesIn = (kind: ApprovalRequest['kind'], params: unknown): FileChange[] =>
+  kind === 'file-change' && isDynamicRecord(params) ? fileChangesOf(params.changes ?? params.fileChanges) : [];
 
 const isApproval = (item: WaitingItem | null): item is WaitingApproval => item?.kind === 'approval';
 
@@ -149,13 +154,16 @@ export class Approvals {
     if (place === null) return null;
     const text = (key: string): string | null => (isDynamicRecord(params) && isString(params[key]) ? params[key] : null);
     const files = kind === 'file-change' && isDynamicRecord(params) ? changedPaths({ ...params, grantRoot: null }) : [];
-    const reason = [text('reason') ?? [], files].flat().join('\n');
+    const changes = readableChanges(fileChangesIn(kind, params));
+    // A change names its files by itself.
+    const reason = [text('reason') ?? [], changes.length === 0 ? files : []].flat().join('\n');
     const shown = withoutSecrets({
       command: this.#ports.commandText(params),
       cwd: text('cwd'),
       reason: reason === '' ? null : clipText(reason, INPUT_LIMITS.messageText),
-      grantRoot: text('grantRoot') ?? commonFolder(files),
+      grantRoot: text('grantRoot') ?? (changes.length === 0 ? commonFolder(files) : null),
       permissions: kind === 'permissions' && !isOlderForm ? approvalPermissions(params) : null,
+      ...(changes.length > 0 && { changes }),
     });
     return { ...place, requestId: newRequestId(), kind, ...shown };
   }

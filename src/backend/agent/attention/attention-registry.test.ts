@@ -129,7 +129,7 @@ test('two programs that number their requests alike: each decision reaches the a
   expect(await ben.codex.received()).toContainEqual(expect.objectContaining({ id: 0, result: { decision: 'decline' } }));
 });
 
-test('a change of files tells which, and one that runs by itself later is asked about', async () => {
+test('a change of files is shown before it is allowed, and one that runs by itself later is asked about', async () => {
   const context = await startAttention({ mode: 'auto-edits' });
   const write = (file: string) => ({ write: file, text: 'x', because: 'Needed.' });
   const program = await runProgram(context, 'ann', [write('notes/today.txt'), write('.git/hooks/post-commit')]);
@@ -137,8 +137,8 @@ test('a change of files tells which, and one that runs by itself later is asked 
   expect(program.made('notes/today.txt')).toBe(true);
   expect(context.emitted('approval')[0]?.approval).toMatchObject({
     kind: 'file-change',
-    reason: `Needed.\n${join(program.folder, '.git/hooks/post-commit')}`,
-    grantRoot: join(program.folder, '.git/hooks'),
+    reason: 'Needed.',
+    changes: [{ kind: 'add', path: join(program.folder, '.git/hooks/post-commit'), hunks: '@@ -0,0 +1,1 @@\n+x' }],
   });
 });
 

@@ -27,7 +27,7 @@ import { Prompts, type WaitingPrompt } from './prompts.ts';
 import { askUserForm, NO_ANSWERS, type PromptForm, QUESTION_REFUSED, userInputForm } from './question-forms.ts';
 import type { Responder } from './responder.ts';
 import { type TimedAnswer, UI_BLOCK_REFUSED, type UiBlockRequest, uiBlockForm } from './ui-block-form.ts';
-import { placeOf, programThread, programTurn, type WaitingItem, WaitingItems } from './waiting-items.ts';
+import { askedByHelper, placeOf, programThread, programTurn, type WaitingItem, WaitingItems } from './waiting-items.ts';
 
 const logger = createTevuLogger('attention');
 const ELICITATION = 'mcpServer/elicitation/request';
@@ -142,8 +142,10 @@ export class AttentionRegistry {
 
   // What ends without an answer. A program that stops waiting says so by the signal of its request.
 
+  /** What a helper asked stays: it works on, and its program tells when it does not. */
   clearForTurn(externalThreadId: string, turnId: string): void {
     for (const { request, withdraw } of this.#items.all()) {
+      if (askedByHelper(request.params)) continue;
       const turn = programTurn(request.params);
       if (programThread(request.params) === externalThreadId && (turn === null || turn === turnId)) withdraw();
     }

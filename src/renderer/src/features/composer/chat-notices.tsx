@@ -3,34 +3,21 @@ import { LOCAL_SERVER_ID } from '@tevu/contracts/servers';
 import { Button } from '@tevu/ui/button.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { createSignal, Match, onMount, Show, Switch } from 'solid-js';
+import { PluggedParts } from '../../plugged-parts.tsx';
 import { conversationPort, providersPort } from '../../ports.ts';
 import { useConversation } from '../conversation/conversation-context.tsx';
-import type { AgentChatTarget } from '../conversation/model/chat-target.ts';
-import { useTurns } from '../conversation/turns-context.tsx';
 import { useUiErrors } from '../conversation/ui-errors-context.tsx';
 import { useAgents } from '../workspace/agents-context.tsx';
 import { useComposers } from './composers-context.tsx';
-import {
-  ComposerErrorBanner,
-  ComposerUpdateNotice,
-  ComposerUsageLimitNotice,
-  ProviderNotice,
-  QueueEditNotice,
-} from './notices/composer-notices.tsx';
+import { ComposerErrorBanner, ComposerUpdateNotice, ProviderNotice, QueueEditNotice } from './notices/composer-notices.tsx';
 import { type LinkWayOut, type ModelLinkFailure, ModelLinkNotice } from './notices/model-link-notice.tsx';
+import { type ChatNoticeProps, pluggedNotices } from './notices/plugged-notices.ts';
 import { moveWithNotices } from './notices/stack-motion.ts';
 import { wayOutOf } from './notices/way-out.ts';
 
-interface ChatNoticesProps {
-  readonly target: AgentChatTarget;
-  /** Opens the choice of the agent's model, where providers are connected, too. */
-  readonly onChooseModel: () => void;
-}
-
 /** What a person should know before writing to an agent, the newest failure last. */
-export const ChatNotices = (props: ChatNoticesProps) => {
+export const ChatNotices = (props: ChatNoticeProps) => {
   const { t } = useText();
-  const turns = useTurns();
   const composers = useComposers();
   const { chat } = useConversation();
   const { agentOf, agentStatus } = useAgents();
@@ -52,13 +39,6 @@ export const ChatNotices = (props: ChatNoticesProps) => {
   const act = (action: LinkWayOut): unknown => {
     const provider = agent()?.provider;
     return action === 'retry' && isProviderId(provider) ? providersPort().restartProvider(provider) : props.onChooseModel();
-  };
-
-  /** The limit whose notice was closed: a later one shows again. */
-  const [closedLimit, setClosedLimit] = createSignal<number | null | undefined>();
-  const limit = () => {
-    const reached = turns.usageLimits[agentId];
-    return reached && reached.resetsAt !== closedLimit() ? reached : undefined;
   };
 
   const error = () => errorsOf(props.target).at(-1);
@@ -98,18 +78,7 @@ export const ChatNotices = (props: ChatNoticesProps) => {
           />
         )}
       </Show>
-      <Show when={agent() && limit()}>
-        {(reached) => (
-          <ComposerUsageLimitNotice
-            provider={agent()?.provider ?? ''}
-            resetsAt={reached().resetsAt}
-            onDismiss={() => {
-              setClosedLimit(reached().resetsAt);
-              composers.focusComposer(props.target);
-            }}
-          />
-        )}
-      </Show>
+      <PluggedParts plugs={pluggedNotices} given={props} />
       <Show when={error()}>
         {(shown) => {
           const wayOut = () => wayOutOf(shown().original, failed() !== undefined);

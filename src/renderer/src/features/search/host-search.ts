@@ -1,10 +1,18 @@
 import { type Accessor, createEffect, createSignal, on, onCleanup } from 'solid-js';
-import type { Found } from './search-results.ts';
+import type { Found } from './search-sources.ts';
 
 interface Page<Result> {
   readonly results: readonly Result[];
   readonly total?: number;
   readonly nextCursor: string | null;
+}
+
+export interface HostSearch<Result> {
+  readonly found: Accessor<Found<Result>>;
+  readonly hasFailed: Accessor<boolean>;
+  readonly isSearching: Accessor<boolean>;
+  readonly retry: () => void;
+  readonly readMore: () => void;
 }
 
 /** Whoever types goes on typing. */
@@ -14,7 +22,7 @@ const PAUSE_MS = 120;
 export const createHostSearch = <Result>(
   words: Accessor<string | null>,
   read: (query: string, cursor?: string) => Promise<Page<Result>>,
-) => {
+): HostSearch<Result> => {
   const [found, setFound] = createSignal<Found<Result>>({ results: [], total: null, hasMore: false });
   const [hasFailed, setFailed] = createSignal(false);
   const [isSearching, setSearching] = createSignal(false);
@@ -60,8 +68,8 @@ export const createHostSearch = <Result>(
     found,
     hasFailed,
     isSearching,
-    retry: (): void => void readPage(words() ?? ''),
-    readMore: (): void => {
+    retry: () => void readPage(words() ?? ''),
+    readMore: () => {
       if (cursor !== null && !isSearching()) void readPage(words() ?? '', cursor);
     },
   };

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import type { AgentProfile } from '../conversation/model/agent-profile.ts';
-import { type GlobalSearchResult, matchParts, searchSections, snippetAround } from './search-results.ts';
+import { allFound, matchParts, searchSections, snippetAround } from './search-results.ts';
+import type { SearchHit } from './search-sources.ts';
 
 const marked = (text: string, query: string): string =>
   matchParts(text, query)
@@ -26,27 +26,33 @@ it.each([
 });
 
 it('shows a little of everything, and all of one kind', () => {
-  const agent = (name: string) => ({ id: name, name, title: '', description: '', preview: '' }) as AgentProfile;
-  const agents = Array.from({ length: 9 }, (_, index): GlobalSearchResult => ({ kind: 'agent', agent: agent(`Zoë ${index}`) }));
-  const file = (id: string): GlobalSearchResult => ({
-    kind: 'file',
-    agent: agent('Pip'),
-    file: { id, name: `zoe-${id}.pdf`, messageId: 'm', createdAt: '' },
-  });
-  const files = { results: [file('a'), file('b')], total: null, hasMore: true };
-  const sources = { agents, actions: [], messages: { results: [], total: 0, hasMore: false }, files };
-  const counts = (tab: 'all' | 'agents' | 'messages', query: string) =>
-    searchSections(tab, query, sources).map(({ kind, results, total, isOpenEnded }) => [
-      kind,
+  const hits = (...names: string[]) =>
+    names.map((name): SearchHit => ({ id: name, name, picture: () => null, open: () => undefined }));
+  const agents = hits(...Array.from({ length: 9 }, (_, index) => `Zoë ${index}`));
+  const answers = [
+    { id: 'agents', title: 'conversation.globalSearch.agents', isListed: true, found: allFound(agents) },
+    { id: 'messages', title: 'conversation.globalSearch.messages', found: { results: [], total: 0, hasMore: false } },
+    {
+      id: 'files',
+      title: 'conversation.globalSearch.files',
+      found: { results: hits('zoe-a.pdf', 'zoe-b.pdf'), total: null, hasMore: true },
+    },
+    { id: 'actions', title: 'conversation.globalSearch.actions', isShort: true, found: allFound(hits('Call Zoe')) },
+    { id: 'rooms', title: 'conversation.globalSearch.actions', isShort: true, found: allFound(hits('Zoe in', 'Zoe out')) },
+  ] as const;
+  const counts = (tab: string, query: string) =>
+    searchSections(tab, query, answers).map(({ title, results, total, isOpenEnded }) => [
+      title.split('.').at(-1),
       results.length,
       total,
       isOpenEnded,
     ]);
-  expect(counts('all', '')).toEqual([['agent', 9, 9, false]]);
+  expect(counts('all', '')).toEqual([['agents', 9, 9, false]]);
   expect(counts('all', 'zoe')).toEqual([
-    ['agent', 5, 9, false],
-    ['file', 2, 2, true],
+    ['agents', 5, 9, false],
+    ['files', 2, 2, true],
+    ['actions', 3, 3, false],
   ]);
-  expect(counts('agents', 'ZOE 3')).toEqual([['agent', 1, 1, false]]);
+  expect(counts('agents', 'ZOE 3')).toEqual([['agents', 1, 1, false]]);
   expect(counts('messages', 'zoe')).toEqual([]);
 });

@@ -1,106 +1,50 @@
-/** What the search through everything finds, and in which order it shows. */
+/** What the search through everything shows, and in which order. */
 import type { MessageKey } from '@tevu/i18n/messages/en/index';
-import type { Icon } from '@tevu/ui/glyph.tsx';
 import { searchText } from '@tevu/ui/search-text.ts';
-import type { AgentMessage } from '../conversation/model/agent-message.ts';
-import type { AgentProfile } from '../conversation/model/agent-profile.ts';
 import { lowercase, occurrences, searchPattern } from '../conversation/search/text-search.ts';
+import type { Found, SearchHit, SearchSource } from './search-sources.ts';
 
-export interface FoundFile {
-  readonly id: string;
-  readonly name: string;
-  readonly messageId: string;
-  readonly createdAt: string;
-}
-/** Something that the application does. */
-export interface SearchAction {
-  readonly id: string;
-  readonly label: string;
-  readonly icon: Icon;
-  readonly run: () => void;
-}
+/** For a source that knows everything by itself. */
+export const allFound = <Hit>(results: readonly Hit[]): Found<Hit> => ({ results, total: null, hasMore: false });
 
-export type GlobalSearchResult =
-  | { readonly kind: 'agent'; readonly agent: AgentProfile }
-  | { readonly kind: 'message'; readonly agent: AgentProfile; readonly message: AgentMessage }
-  | { readonly kind: 'file'; readonly agent: AgentProfile; readonly file: FoundFile }
-  | { readonly kind: 'action'; readonly action: SearchAction };
-type Kind = GlobalSearchResult['kind'];
+export const EVERYTHING = 'all';
 
-export const SEARCH_TABS = ['all', 'agents', 'messages', 'files'] as const;
-export type SearchTab = (typeof SEARCH_TABS)[number];
-const KIND_OF_TAB: Readonly<Record<Exclude<SearchTab, 'all'>, Kind>> = { agents: 'agent', messages: 'message', files: 'file' };
-
-export const resultKey = (result: GlobalSearchResult): string => {
-  if (result.kind === 'action') return `action:${result.action.id}`;
-  if (result.kind === 'agent') return `agent:${result.agent.id}`;
-  if (result.kind === 'message') return `message:${result.agent.id}:${result.message.id}`;
-  return `file:${result.agent.id}:${result.file.messageId}:${result.file.id}`;
-};
-/** The words of a message on one line. */
-export const messageWords = ({ body }: AgentMessage): string => body.replace(/\s+/g, ' ').trim();
-const wordsOf = (result: GlobalSearchResult): string => {
-  if (result.kind === 'action') return result.action.label;
-  const { name, title, description, preview } = result.agent;
-  if (result.kind === 'agent') return [name, title, description, preview].join(' ');
-  return result.kind === 'file' ? `${result.file.name} ${name}` : `${messageWords(result.message)} ${name}`;
-};
-
-/** What the host has found so far. */
-export interface Found<Result> {
-  readonly results: readonly Result[];
-  /** Null when the host does not count. */
-  readonly total: number | null;
-  readonly hasMore: boolean;
-}
-export interface SearchSources {
-  readonly agents: readonly GlobalSearchResult[];
-  readonly actions: readonly GlobalSearchResult[];
-  readonly messages: Found<GlobalSearchResult>;
-  readonly files: Found<GlobalSearchResult>;
-}
 export interface SearchSection {
-  readonly kind: Kind;
   readonly title: MessageKey;
-  readonly results: readonly GlobalSearchResult[];
+  readonly results: readonly SearchHit[];
   readonly total: number;
   /** There are more, and nobody has counted them. */
   readonly isOpenEnded: boolean;
 }
+interface Answer extends Pick<SearchSource, 'id' | 'title' | 'isListed' | 'isShort'> {
+  readonly found: Found<SearchHit>;
+}
 
 /** So many of each kind show among everything. */
-const ALL_SECTION_LIMIT = 5;
-const TITLES: Readonly<Record<Kind, MessageKey>> = {
-  agent: 'conversation.globalSearch.agents',
-  message: 'conversation.globalSearch.messages',
-  file: 'conversation.globalSearch.files',
-  action: 'conversation.globalSearch.actions',
-};
+const SECTION_LIMIT = 5;
 
-export const searchSections = (tab: SearchTab, query: string, sources: SearchSources): SearchSection[] => {
+/** `tab`: the id of the one source whose hits show, or `EVERYTHING`. */
+export const searchSections = (tab: string, query: string, answers: readonly Answer[]): SearchSection[] => {
   const wanted = searchText(query);
-  const matches = (results: readonly GlobalSearchResult[]) =>
-    wanted === '' ? results : results.filter((result) => searchText(wordsOf(result)).includes(wanted));
-  const section = (kind: Kind, all: readonly GlobalSearchResult[], found?: Found<GlobalSearchResult>): SearchSection => {
-    const results = matches(all);
-    return {
-      kind,
-      title: TITLES[kind],
-      results: tab === 'all' && wanted !== '' && kind !== 'action' ? results.slice(0, ALL_SECTION_LIMIT) : results,
-      total: found?.total ?? results.length,
-      isOpenEnded: found?.hasMore === true && found.total === null,
-    };
-  };
-  const { agents, actions, messages, files } = sources;
-  const sections: Readonly<Record<Kind, SearchSection>> = {
-    agent: section('agent', agents),
-    message: section('message', messages.results, messages),
-    file: section('file', files.results, files),
-    action: section('action', actions),
-  };
-  const kinds: readonly Kind[] =
-    tab !== 'all' ? [KIND_OF_TAB[tab]] : wanted === '' ? ['agent'] : ['agent', 'message', 'file', 'action'];
-  return kinds.map((kind) => sections[kind]).filter(({ results }) => results.length > 0);
+  const isAll = tab === EVERYTHING;
+  const sections = new Map<MessageKey, SearchSection>();
+  for (const { id, title, isListed, isShort, found } of answers) {
+    if (isAll ? wanted === '' && !isListed : id !== tab) continue;
+    const matching =
+      wanted === '' ? found.results : found.results.filter(({ name, words = name }) => searchText(words).includes(wanted));
+    if (matching.length === 0) continue;
+    const before = sections.get(title);
+    sections.set(title, {
+      title,
+      results: [
+        ...(before?.results ?? []),
+        ...(isAll && wanted !== '' && !isShort ? matching.slice(0, SECTION_LIMIT) : matching),
+      ],
+      total: (before?.total ?? 0) + (found.total ?? matching.length),
+      isOpenEnded: before?.isOpenEnded === true || (found.hasMore && found.total === null),
+    });
+  }
+  return [...sections.values()];
 };
 
 export interface TextRun {

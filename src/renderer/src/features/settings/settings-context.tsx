@@ -2,6 +2,7 @@ import { createSignal, onCleanup, onMount } from 'solid-js';
 import { appPort } from '../../ports.ts';
 import { createSimpleContext } from '../../simple-context.tsx';
 import { isModKey } from '../window/platform-context.tsx';
+import { useWindowPage } from '../workspace/window-page-context.tsx';
 import { createAnalyticsChoice } from './analytics-choice.ts';
 import { createGeneralSettings } from './general-settings.ts';
 
@@ -11,7 +12,7 @@ export const isOpenSettingsShortcut = (event: KeyboardEvent): boolean =>
 const settings = createSimpleContext({
   name: 'Settings',
   init: () => {
-    const [appSettingsOpen, setAppSettingsOpen] = createSignal(false);
+    const { settingsKind, showAgents, showSettings } = useWindowPage();
     const [appSettingsTab, setAppSettingsTab] = createSignal<string | null>(null);
     const [appSettingsRestoreTarget, setAppSettingsRestoreTarget] = createSignal<HTMLElement | null>(null);
 
@@ -19,7 +20,7 @@ const settings = createSimpleContext({
     const openAppSettings = (restoreTarget: HTMLElement | null, tab: string | null = null): void => {
       setAppSettingsRestoreTarget(restoreTarget);
       setAppSettingsTab(tab);
-      setAppSettingsOpen(true);
+      showSettings('personal');
     };
 
     onMount(() => {
@@ -36,8 +37,8 @@ const settings = createSimpleContext({
     return {
       ...createGeneralSettings(),
       ...createAnalyticsChoice(),
-      appSettingsOpen,
-      closeAppSettings: () => setAppSettingsOpen(false),
+      appSettingsOpen: (): boolean => settingsKind() === 'personal',
+      closeAppSettings: (): void => void (settingsKind() === 'personal' && showAgents()),
       /** The tab that was asked for. */
       appSettingsTab,
       appSettingsRestoreTarget,

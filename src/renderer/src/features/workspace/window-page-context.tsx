@@ -1,15 +1,40 @@
-import { createSignal } from 'solid-js';
+import { batch, createSignal } from 'solid-js';
 import { createSimpleContext } from '../../simple-context.tsx';
 
-/** The pages of the window. A new one gets its name here, its icon in the rail and its screen in the shell. */
-export const WINDOW_PAGES = ['agents'] as const;
-export type WindowPageName = (typeof WINDOW_PAGES)[number];
+export const AGENTS_PAGE = 'agents';
+export const SETTINGS_PAGE = 'settings';
 
+/** The settings of the person, or those of a server. */
+export type SettingsKind = 'personal' | 'server';
+
+/** Where the settings page has room for the screen of its kind. */
+export interface SettingsMounts {
+  readonly nav: HTMLElement;
+  readonly content: HTMLElement;
+}
+
+/** Which page the window shows, by the id that its `*.window-page.ts` gives it. */
 const windowPage = createSimpleContext({
   name: 'WindowPage',
   init: () => {
-    const [page, setPage] = createSignal<WindowPageName>('agents');
-    return { page, showPage: (name: WindowPageName) => setPage(name), showAgents: () => setPage('agents') };
+    const [page, setPage] = createSignal(AGENTS_PAGE);
+    const [kind, setKind] = createSignal<SettingsKind>('personal');
+    const [settingsMounts, setSettingsMounts] = createSignal<SettingsMounts | null>(null);
+    const settingsKind = (): SettingsKind | null => (page() === SETTINGS_PAGE ? kind() : null);
+    return {
+      page,
+      showPage: (id: string): void => void setPage(id),
+      showAgents: (): void => void setPage(AGENTS_PAGE),
+      /** Null while another page shows. Open settings with `openAppSettings` or `openServerSettings`. */
+      settingsKind,
+      showSettings: (shown: SettingsKind): void =>
+        batch(() => {
+          setKind(shown);
+          setPage(SETTINGS_PAGE);
+        }),
+      setSettingsMounts,
+      settingsPlacement: (wanted: SettingsKind): SettingsMounts | null => (settingsKind() === wanted ? settingsMounts() : null),
+    };
   },
 });
 export const WindowPageProvider = windowPage.provider;

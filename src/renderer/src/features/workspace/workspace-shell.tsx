@@ -1,23 +1,24 @@
 import { createEffect, on, onCleanup, onMount, Show } from 'solid-js';
 import { ServerScope } from '../../server-scope.tsx';
-import { ZoneBoundary } from '../../zone-boundary.tsx';
 import { ServersLoadNotice } from '../servers/server-load-notices.tsx';
 import { WorkspaceServerRail } from '../servers/server-rail.tsx';
 import { useServers } from '../servers/servers-context.tsx';
 import { usePlatform } from '../window/platform-context.tsx';
 import { installFrameScrollGuard } from './frame-scroll-guard.ts';
 import { useLayout } from './layout-context.tsx';
-import { WorkspaceLeftPanelResizer } from './left-panel-resizer.tsx';
 import { OpenChat } from './open-chat.tsx';
+import { WorkspaceOverlays } from './overlays/workspace-overlays.tsx';
+import { WindowPageView } from './pages/window-page-view.tsx';
+import { windowPages } from './pages/window-pages.ts';
 import { WorkspacePageRail } from './rail/page-rail.tsx';
-import { WorkspaceSidebar } from './sidebar/workspace-sidebar.tsx';
-import { WorkspaceMiddle } from './workspace-middle.tsx';
+import { useWindowPage } from './window-page-context.tsx';
 import './workspace-shell.css';
 
 /** The window: rails and sidebar are the desk, and on it lie the sheets with what the person works on. */
 export const WorkspaceShell = () => {
   const { appFrame, chatWindow, setAppFrameElement } = usePlatform();
   const { activeServerId } = useServers();
+  const { page } = useWindowPage();
   const { serverRailVisible, isDrawerOpen, setDrawerOpen } = useLayout();
   const isWorkspace = chatWindow === null;
   let workspace!: HTMLDivElement;
@@ -46,6 +47,7 @@ export const WorkspaceShell = () => {
     <div
       ref={workspace}
       class="workspace"
+      data-page={page()}
       data-drawer={isDrawerOpen() ? '' : undefined}
       onKeyDown={closeDrawer}
       onClick={closeBeside}
@@ -55,20 +57,11 @@ export const WorkspaceShell = () => {
       </Show>
       <div class="app-frame" classList={{ 'app-frame-chat-window': !isWorkspace }} ref={setAppFrameElement}>
         <ServerScope>
-          <Show when={isWorkspace}>
-            <Show when={serverRailVisible()}>
-              <WorkspaceServerRail />
-            </Show>
-            <ZoneBoundary zone="sidebar">
-              <WorkspaceSidebar />
-            </ZoneBoundary>
-            <WorkspaceLeftPanelResizer />
+          <Show when={isWorkspace && serverRailVisible() && !windowPages.find(({ id }) => id === page())?.isWide}>
+            <WorkspaceServerRail />
           </Show>
-          <div class="app-middle" inert={isDrawerOpen()}>
-            <ZoneBoundary zone="chat" centered>
-              <WorkspaceMiddle />
-            </ZoneBoundary>
-          </div>
+          <WindowPageView />
+          <WorkspaceOverlays />
         </ServerScope>
         {/* The first frame already has everything in its place. */}
         <Show when={!activeServerId()}>

@@ -2,7 +2,10 @@ import { type Accessor, createContext, createSignal, onCleanup, type ParentProps
 
 const LiveText = createContext<(text: Accessor<string>) => void>(() => {});
 
-/** Screen readers hear all notices of a composer in one place: what is new is said once, and no button is read with it. */
+/**
+ * Screen readers hear all notices of a composer, and all cards of a chat, in one place: what is new is said once, and no button is
+ * read with it.
+ */
 export const ComposerNoticeLive = (props: ParentProps) => {
   const [held, setHeld] = createSignal<readonly Accessor<string>[]>([]);
   const hold = (text: Accessor<string>): void => {

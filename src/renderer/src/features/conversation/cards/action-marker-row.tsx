@@ -6,11 +6,13 @@ import { MessageBody } from '@tevu/ui/features/message-text/message-body.tsx';
 import { useMessageScope } from '@tevu/ui/features/message-text/message-scope.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { Show } from 'solid-js';
+import { Dynamic } from 'solid-js/web';
 import { useAgents } from '../../workspace/agents-context.tsx';
 import type { AgentMessage } from '../model/agent-message.ts';
 import { formatMessageTime } from '../model/message-projection.ts';
 import { useChatView } from '../timeline/chat-view.ts';
 import { ActionMarkerLine } from './markers/action-marker-line.tsx';
+import { markerCards } from './plugged-cards.ts';
 
 /** The text of a message between agents, as its sender said it. */
 const ExchangeText = (props: { row: AgentMessage }) => {
@@ -38,6 +40,7 @@ export const ActionMarkerRow = (props: { row: AgentMessage }) => {
   const { agentList } = useAgents();
   const scope = useMessageScope();
   const { timeline } = useChatView();
+  const card = () => markerCards.find(({ id }) => id === props.row.actionMarker?.kind)?.content;
   const isOpenMessage = (): boolean => {
     const marker = props.row.actionMarker;
     return marker?.kind === 'agent-message' && marker.expanded === true;
@@ -47,15 +50,22 @@ export const ActionMarkerRow = (props: { row: AgentMessage }) => {
       {(marker) => (
         <>
           <div class="chat-action-row" data-chat-search-message={isOpenMessage() ? undefined : props.row.id}>
-            <ActionMarkerLine
-              marker={marker()}
-              body={props.row.body}
-              agents={agentList()}
-              onSelectAgent={scope.onSelectAgent}
-              onOpenSite={scope.onOpenLink}
-              onToggle={() => timeline.toggleMarker(props.row)}
-              onOpenMember={timeline.toggleText}
-            />
+            <Show
+              when={card()}
+              fallback={
+                <ActionMarkerLine
+                  marker={marker()}
+                  body={props.row.body}
+                  agents={agentList()}
+                  onSelectAgent={scope.onSelectAgent}
+                  onOpenSite={scope.onOpenLink}
+                  onToggle={() => timeline.toggleMarker(props.row)}
+                  onOpenMember={timeline.toggleText}
+                />
+              }
+            >
+              {(content) => <Dynamic component={content()} marker={marker()} row={props.row} />}
+            </Show>
             <Show when={!isOpenMessage() && props.row.exchange?.direction === 'incoming' && props.row.attachments?.length}>
               <AttachmentCards attachments={props.row.attachments!} />
             </Show>

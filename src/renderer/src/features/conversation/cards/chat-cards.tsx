@@ -1,10 +1,11 @@
-import type { RequestId } from '@tevu/contracts/ipc-bounded-values';
 import type { PromptAnswers } from '@tevu/contracts/prompts';
 import { uiBlockAnswersFromResponse } from '@tevu/contracts/ui-block-questions';
 import type { ConversationUiBlock } from '@tevu/contracts/ui-block-state';
 import { useText } from '@tevu/ui/text.tsx';
-import { createMemo, createSignal, For, Show } from 'solid-js';
+import { createMemo, createSignal, Show } from 'solid-js';
+import { PluggedParts } from '../../../plugged-parts.tsx';
 import { useComposers } from '../../composer/composers-context.tsx';
+import { ComposerNoticeLive, useNoticeLive } from '../../composer/notices/notice-live.tsx';
 import { useServers } from '../../servers/servers-context.tsx';
 import { useSettings } from '../../settings/settings-context.tsx';
 import { useAgents } from '../../workspace/agents-context.tsx';
@@ -14,10 +15,10 @@ import type { PendingPrompt } from '../turns.ts';
 import { useTurns } from '../turns-context.tsx';
 import { ApprovalCard } from './approval/approval-card.tsx';
 import { APPROVAL_TITLE } from './approval/command-approval-card.tsx';
-import { delegationOutcome } from './approval/delegation-details.tsx';
 import { UiBlockingBlock } from './blocks/ui-blocking-block.tsx';
 import './chat-cards.css';
 import { agentChat } from '../model/chat-target.ts';
+import { waitingCards } from './plugged-cards.ts';
 import { QuestionPromptBubble } from './question/question-prompt-bubble.tsx';
 import { returnFocus } from './return-focus.ts';
 import { createStandingLevel } from './standing-level.ts';
@@ -53,7 +54,7 @@ const AgentCards = (props: { agent: AgentProfile }) => {
   const composers = useComposers();
   const { chat } = useConversation();
   const { generalSettings } = useSettings();
-  const { activeServer, activeServerId } = useServers();
+  const { activeServerId } = useServers();
   const serverId = activeServerId()!;
   const agentId = props.agent.id;
   const threadId = (): string | null => chat(agentId).threadId ?? props.agent.threadId;
@@ -70,87 +71,52 @@ const AgentCards = (props: { agent: AgentProfile }) => {
   const approval = createMemo(() => turns.approvalOf(agentId, threadId()));
   const standing = createStandingLevel(agentId, serverId, approval);
 
-  const handoff = (requestId: RequestId) => chat(agentId).durableApprovals.find((one) => one.requestId === requestId);
-  const [closed, setClosed] = createSignal<ReadonlySet<RequestId>>(new Set());
-  /** Handoffs that the person has seen wait here: how they end shows too, until it is closed. */
-  const seenWaiting = new Set<RequestId>();
-  const handoffs = createMemo(() => {
-    const ids = chat(agentId).durableApprovals.map(({ requestId, delegation }) => {
-      if (!delegationOutcome(delegation?.status)) seenWaiting.add(requestId);
-      return requestId;
-    });
-    return ids.filter((requestId) => seenWaiting.has(requestId) && !closed().has(requestId));
-  });
-
-  /** For those who don't see a card appear. */
-  const news = createMemo((): string => {
+  useNoticeLive(() => {
     const [asked] = question()?.questions ?? [];
-    const kind = approval()?.kind ?? (handoffs().length > 0 ? 'delegation-budget' : undefined);
+    const kind = approval()?.kind;
     const text = asked?.question ?? (kind && t(APPROVAL_TITLE[kind]));
     return text ? t('prompt.asks', { name: props.agent.name, question: text }) : '';
   });
 
   const toComposer = (): void => composers.focusComposer(agentChat(serverId, agentId));
-  const isReachable = (): boolean => activeServer()?.kind !== 'remote' || activeServer()?.state === 'online';
 
   return (
-    <div class="chat-cards">
-      {/* It stands at the end of the chat, not of an older page. */}
-      <div class="chat-cards-column" hidden={chat(agentId).windowMode === 'around'}>
-        <For each={handoffs()}>
-          {(requestId) => (
-            <Show when={handoff(requestId)}>
-              {(waiting) => (
-                <ApprovalCard
-                  ref={(card) => returnFocus(card, toComposer)}
-                  approval={waiting()}
-                  agentName={props.agent.name}
-                  online={isReachable()}
-                  onApprove={() => turns.respondToApproval(waiting(), 'accept')}
-                  onReject={() => turns.respondToApproval(waiting(), 'decline')}
-                  onClose={() => setClosed((others) => new Set(others).add(requestId))}
-                />
-              )}
-            </Show>
-          )}
-        </For>
-        <Show when={question()} keyed>
-          {(asked) => (
-            <Show
-              when={blockOf(asked)}
-              fallback={
-                <QuestionPromptBubble
-                  ref={(card) => returnFocus(card, toComposer)}
-                  questions={asked.questions}
-                  autoPick={asked.autoPick}
-                  sendShortcut={generalSettings().sendShortcut}
-                  onSubmit={(answers) => turns.answerPrompt(asked, answers)}
-                  onWait={() => void turns.snoozeQuestionAutoPick(asked)}
-                />
-              }
-            >
-              {(block) => <OpenBlock block={block()} prompt={asked} ref={(card) => returnFocus(card, toComposer)} />}
-            </Show>
-          )}
-        </Show>
-        <Show when={approval()} keyed>
-          {(waiting) => (
-            <ApprovalCard
-              ref={(card) => returnFocus(card, toComposer)}
-              approval={waiting}
-              agentName={props.agent.name}
-              approvalMode={standing.mode()}
-              alwaysAllow={standing.offerFor(waiting)}
-              onApprove={() => turns.respondToApproval(waiting, 'accept')}
-              onReject={() => turns.respondToApproval(waiting, 'decline')}
-              onReadWhole={() => turns.readWholeApproval(waiting)}
-            />
-          )}
-        </Show>
-      </div>
-      <div class="tevu-visually-hidden" role="status">
-        {news()}
-      </div>
+    // It stands at the end of the chat, not of an older page.
+    <div class="chat-cards-column" hidden={chat(agentId).windowMode === 'around'}>
+      <PluggedParts plugs={waitingCards} given={props} />
+      <Show when={question()} keyed>
+        {(asked) => (
+          <Show
+            when={blockOf(asked)}
+            fallback={
+              <QuestionPromptBubble
+                ref={(card) => returnFocus(card, toComposer)}
+                questions={asked.questions}
+                autoPick={asked.autoPick}
+                sendShortcut={generalSettings().sendShortcut}
+                onSubmit={(answers) => turns.answerPrompt(asked, answers)}
+                onWait={() => void turns.snoozeQuestionAutoPick(asked)}
+              />
+            }
+          >
+            {(block) => <OpenBlock block={block()} prompt={asked} ref={(card) => returnFocus(card, toComposer)} />}
+          </Show>
+        )}
+      </Show>
+      <Show when={approval()} keyed>
+        {(waiting) => (
+          <ApprovalCard
+            ref={(card) => returnFocus(card, toComposer)}
+            approval={waiting}
+            agentName={props.agent.name}
+            approvalMode={standing.mode()}
+            alwaysAllow={standing.offerFor(waiting)}
+            onApprove={() => turns.respondToApproval(waiting, 'accept')}
+            onReject={() => turns.respondToApproval(waiting, 'decline')}
+            onReadWhole={() => turns.readWholeApproval(waiting)}
+          />
+        )}
+      </Show>
     </div>
   );
 };
@@ -161,7 +127,13 @@ export const ChatCards = (props: { agentId: string }) => {
   return (
     <Show when={agentOf(props.agentId)} keyed>
       {/* An agent is the same record for as long as it is there. */}
-      {(agent) => <AgentCards agent={agent} />}
+      {(agent) => (
+        <div class="chat-cards">
+          <ComposerNoticeLive>
+            <AgentCards agent={agent} />
+          </ComposerNoticeLive>
+        </div>
+      )}
     </Show>
   );
 };

@@ -10,6 +10,9 @@ import { isMac, useFileManager } from '../../window/platform-context.tsx';
 import { useAgents } from '../../workspace/agents-context.tsx';
 import { chatHistoryShortcut } from '../../workspace/chat-history.ts';
 import { useNavigation } from '../../workspace/navigation-context.tsx';
+import { chatKey } from '../model/chat-target.ts';
+import { panelFilesOf } from '../panel/files/panel-files.ts';
+import { useSidePanel } from '../panel/side-panel-context.ts';
 import { useChatView } from '../timeline/chat-view.ts';
 import './chat-content.css';
 import { type ChatFile, canShow, createChatFiles } from './files/chat-files.ts';
@@ -25,11 +28,16 @@ export const ChatContent = (props: ParentProps) => {
   const { agentList, agentOf } = useAgents();
   const { selectAgent } = useNavigation();
   const composers = useComposers();
-  const { panel, quotes, target } = useChatView();
+  const { quotes, target } = useChatView();
+  const { openSidePanelPane, sidePanelOpen } = useSidePanel();
   const files = createChatFiles(target);
   const pictures = createPictureFiles(files);
   const [shown, setShown] = createSignal<ChatFile>();
-  const show = (file: ChatFile): void => void (panel.isOpen() ? panel.open(file) : setShown(file));
+  const show = (file: ChatFile): void => {
+    if (!sidePanelOpen()) return void setShown(file);
+    panelFilesOf(chatKey(target)).open(file);
+    openSidePanelPane('files');
+  };
   const fail = (failure: unknown): void => void toast.error(text.errorMessage(failure, text.t('attachment.error.open')));
 
   const scope: MessageScope = {
@@ -40,6 +48,9 @@ export const ChatContent = (props: ParentProps) => {
     fileManager: useFileManager(),
     onSelectAgent: selectAgent,
     onOpenLink: (address) => void appPort().openUrl(address).catch(fail),
+    get workspacePath() {
+      return agentOf(target.id)?.workspacePath;
+    },
     onOpenFile: show,
     onDownloadFile: (file) => void files.act(file, 'download').catch(fail),
     onOpenQuote: (id, passage) => {

@@ -5,6 +5,7 @@ import { useText } from '@tevu/ui/text.tsx';
 import { Show } from 'solid-js';
 import { useAgentStates } from '../../sidebar/agent-states-context.tsx';
 import { usePaneChrome } from '../../workspace/panes/pane-chrome.ts';
+import { useSidePanel } from '../panel/side-panel-context.ts';
 import { useChatView } from '../timeline/chat-view.ts';
 import './conversation-header.css';
 import { ModelChangeBadge } from './model-change-badge.tsx';
@@ -12,7 +13,8 @@ import { ModelChangeBadge } from './model-change-badge.tsx';
 /** Who the chat is with, and what can be done with it as a whole. */
 export const ConversationHeader = () => {
   const { t } = useText();
-  const { agent, panel, search } = useChatView();
+  const { agent, search } = useChatView();
+  const { sidePanelOpen, toggleSidePanel } = useSidePanel();
   const { agentState } = useAgentStates();
   const pane = usePaneChrome();
   return (
@@ -36,9 +38,9 @@ export const ConversationHeader = () => {
           <SearchIcon />
         </IconButton>
         <IconButton
-          label={t(panel.isOpen() ? 'conversation.sidePanel.close' : 'conversation.sidePanel.open')}
-          aria-expanded={panel.isOpen()}
-          onClick={panel.toggle}
+          label={t(sidePanelOpen() ? 'conversation.sidePanel.close' : 'conversation.sidePanel.open')}
+          aria-expanded={sidePanelOpen()}
+          onClick={toggleSidePanel}
         >
           <PanelRightIcon />
         </IconButton>

@@ -8,7 +8,6 @@ import type { AgentMessage } from '../model/agent-message.ts';
 import type { AgentProfile } from '../model/agent-profile.ts';
 import { type AgentChatTarget, agentChat } from '../model/chat-target.ts';
 import { plainRecord } from '../model/stored-record.ts';
-import { type SidePanel, sidePanelOf } from '../panel/side-panel.ts';
 import { type ChatSearch, createChatSearch } from '../search/chat-search.ts';
 import { type ChatJumps, createChatJumps } from './jumps/chat-jumps.ts';
 import { createNewMessages, type NewMessages } from './jumps/new-messages.ts';
@@ -35,7 +34,6 @@ export interface ChatView {
   readonly retry: Retry;
   readonly pins: MessagePins;
   readonly search: ChatSearch;
-  readonly panel: SidePanel;
 }
 
 export const createChatView = (agent: AgentProfile): ChatView => {
@@ -106,7 +104,6 @@ export const createChatView = (agent: AgentProfile): ChatView => {
     retry: createRetry(target, chat),
     pins: createMessagePins(target, chat),
     search: createChatSearch({ agentId: agent.id, chat, list, jumps }),
-    panel: sidePanelOf(target),
   };
 };
 

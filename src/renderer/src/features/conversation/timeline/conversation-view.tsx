@@ -6,31 +6,43 @@ import { useConversation } from '../conversation-context.tsx';
 import { ConversationHeader } from '../header/conversation-header.tsx';
 import type { AgentProfile } from '../model/agent-profile.ts';
 import { SidePanel } from '../panel/side-panel.tsx';
+import { SidePanelProvider, useSidePanel } from '../panel/side-panel-context.ts';
 import { ChatList } from './chat-list.tsx';
-import { ChatViewProvider, createChatView } from './chat-view.ts';
+import { ChatViewProvider, createChatView, useChatView } from './chat-view.ts';
 import './conversation-view.css';
 import { PinnedMessages } from './pins/pinned-messages.tsx';
+
+/** The chat, and the panel beside it. */
+const ChatAndPanel = () => {
+  const { agent } = useChatView();
+  const { measure, sidePanelCovers, sidePanelOpen } = useSidePanel();
+  return (
+    <div class="conversation" ref={measure} data-panel={sidePanelOpen() ? (sidePanelCovers() ? 'over' : 'beside') : undefined}>
+      <div class="conversation-chat" inert={sidePanelCovers()}>
+        <ConversationHeader />
+        <PinnedMessages />
+        <ChatList />
+        <div class="conversation-dock">
+          <Composer agentId={agent.id} />
+        </div>
+      </div>
+      <Show when={sidePanelOpen()}>
+        <SidePanel />
+      </Show>
+    </div>
+  );
+};
 
 const AgentConversation = (props: { agent: AgentProfile }) => {
   const view = createChatView(props.agent);
   useConversation().showChat(view.agent.id);
   return (
     <ChatViewProvider value={view}>
-      <ChatContent>
-        <div class="conversation" data-panel={view.panel.isOpen() ? '' : undefined}>
-          <div class="conversation-chat">
-            <ConversationHeader />
-            <PinnedMessages />
-            <ChatList />
-            <div class="conversation-dock">
-              <Composer agentId={view.agent.id} />
-            </div>
-          </div>
-          <Show when={view.panel.isOpen()}>
-            <SidePanel />
-          </Show>
-        </div>
-      </ChatContent>
+      <SidePanelProvider>
+        <ChatContent>
+          <ChatAndPanel />
+        </ChatContent>
+      </SidePanelProvider>
     </ChatViewProvider>
   );
 };

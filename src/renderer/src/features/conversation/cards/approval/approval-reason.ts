@@ -37,6 +37,10 @@ const shownSign = (character: string): string => `\\u{${character.codePointAt(0)
 /** Words and file names without the signs that turn them round: "txt.sh" would stand there as "hs.txt". */
 export const unturned = (text: string): string => text.replace(/[\u202a-\u202e\u2066-\u2069]/g, shownSign);
 
+/** A line of a file, with nothing in it that cannot be seen. */
+export const visibleLine = (line: string): string =>
+  line.replace(/\r$/, '').replace(UNSEEN, (character) => (character === '\t' ? character : shownSign(character)));
+
 /** The command as it will run, with nothing in it that cannot be seen. */
 export const visibleCommand = (command: string): string =>
   command

@@ -1,5 +1,5 @@
 import { cutText } from '@tevu/contracts/clip-text';
-import { redactOutputText } from '../../core/logger.ts';
+import { redactOutputText } from '../logger.ts';
 
 /** No secret is longer. Behind a cut the beginning of one may stand, which no search can find. */
 export const LONGEST_SECRET = 32_768;

@@ -9,7 +9,7 @@ import {
   SUBAGENT_STEPS,
   TITLE_LIMIT,
 } from '@tevu/contracts/turn-records';
-import { maskedStart } from './masked-text.ts';
+import { maskedStart } from '../../core/logging/masked-text.ts';
 
 const masked = (text: string | null, limit: number): string | null => text && maskedStart(text, limit);
 

@@ -8,7 +8,7 @@ import {
   type ConversationSubagentStep,
   clampConversationSubagents,
 } from '@tevu/contracts/turn-records';
-import { endSubagent, newSubagent, pushSubagentStep, reportSubagent } from './subagents.ts';
+import { endSubagent, newSubagent, pushSubagentStep, reportSubagent } from '../subagents.ts';
 
 interface SubagentTurn {
   /** In the order in which they began. */

@@ -1,7 +1,7 @@
 import { isDynamicRecord, isString } from '@tevu/contracts/runtime-values';
 import type { ConversationSubagent } from '@tevu/contracts/turn-records';
-import type { ThreadItem } from '../../providers/clients/contract.ts';
-import { endSubagent, newSubagent, reportSubagent } from './subagents.ts';
+import type { ThreadItem } from '../contract.ts';
+import { endSubagent, newSubagent, reportSubagent } from '../subagents.ts';
 
 const ENDS: Readonly<Record<string, 'completed' | 'failed' | 'stopped'>> = {
   completed: 'completed',

@@ -1,0 +1,37 @@
+import { AgentAvatar } from '@tevu/ui/features/avatar/agent-avatar.tsx';
+import { useText } from '@tevu/ui/text.tsx';
+import { useAgents } from '../../workspace/agents-context.tsx';
+import { useNavigation } from '../../workspace/navigation-context.tsx';
+import { createHostSearch } from '../host-search.ts';
+import { snippetAround } from '../search-results.ts';
+import type { Search, SourceHits } from '../search-sources.ts';
+
+export const messageHits = ({ query, isWanted }: Search): SourceHits => {
+  const { t } = useText();
+  const { agentOf } = useAgents();
+  const { searchGlobalMessages, selectGlobalSearchMessage } = useNavigation();
+  const { found, ...host } = createHostSearch(() => (isWanted() && query() !== '' ? query() : null), searchGlobalMessages);
+  return {
+    host,
+    found: () => ({
+      ...found(),
+      // Agents that are gone, or in another space, are left out.
+      results: found().results.flatMap(({ agentId, message }) => {
+        const agent = agentOf(agentId);
+        const words = message.body.replace(/\s+/g, ' ').trim();
+        return agent
+          ? {
+              id: `message:${agentId}:${message.id}`,
+              picture: () => <AgentAvatar agent={agent} />,
+              name: agent.name,
+              detail: snippetAround(words, query()),
+              tag: message.author === 'you' ? t('conversation.globalSearch.you') : undefined,
+              time: message.createdAt,
+              words: `${words} ${agent.name}`,
+              open: () => void selectGlobalSearchMessage(agentId, message.id),
+            }
+          : [];
+      }),
+    }),
+  };
+};
