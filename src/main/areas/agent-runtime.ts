@@ -183,7 +183,7 @@ const createTurns = ({ services, shutDown, teardown }: Application): Turns => {
     compaction: deferred(() => services.compaction),
     images: deferred(() => services.images),
     memoryHold: deferred(() => services.memoryHold),
-    networkProbe: () => Effect.succeed('online'), // TODO(providers): ask whether this computer is online.
+    networkProbe: (provider) => providers.runtime.networkState(provider),
     routines: deferred(() => services.routines),
     tasks: deferred(() => services.tasks),
     taskQueues: deferred(() => services.taskQueues),

@@ -132,9 +132,9 @@ export class DrainScheduler {
   }
 
   #waitingLanes() {
-    const { mailbox, memoryHold } = this.#ports;
+    const { mailbox } = this.#ports;
     return this.#allLanes().flatMap((lane) => {
-      if (this.#isRunning(lane) || !memoryHold.mayDrain(lane.agentId)) return [];
+      if (this.#isRunning(lane)) return [];
       const head = mailbox.nextQueued(lane.agentId, lane.taskId)?.delivery;
       return head === undefined || this.#holds.heldBy(lane) !== null ? [] : [{ lane, head }];
     });
@@ -151,7 +151,6 @@ export class DrainScheduler {
 
   /** Looks at every lane of the computer: asked right before a start only. */
   #hasSlot(lane: Lane): boolean {
-    if (!this.#ports.memoryHold.mayDrain(lane.agentId)) return false;
     return this.#slots.next()?.some((other) => isSameLane(other, lane)) ?? true;
   }
 

@@ -8,12 +8,12 @@ import type { AgentTaskTurns } from '../../neighbours/agent-tasks.ts';
 import type { ChannelTurns } from '../../neighbours/channels.ts';
 import type { ContextCompaction } from '../../neighbours/context-compaction.ts';
 import type { ImageGeneration } from '../../neighbours/image-generation.ts';
-import type { MemoryHold } from '../../neighbours/memory-hold.ts';
 import type { RoutineScheduler } from '../../neighbours/routines.ts';
 import type { TaskQueues } from '../../neighbours/task-queues.ts';
 import type { UsageLimitGate } from '../../neighbours/usage-limits.ts';
 import type { AgentProviderClient } from '../../providers/clients/contract.ts';
 import { BackgroundWork } from '../../providers/runtime/background.ts';
+import type { MemoryHold } from '../memory-hold/memory-hold.ts';
 import { BootRecovery } from './boot-recovery.ts';
 import type {
   BackgroundWorkList,
@@ -44,7 +44,7 @@ export interface TurnNeighbours {
   readonly channels: ChannelTurns;
   readonly compaction: ContextCompaction;
   readonly images: ImageGeneration;
-  readonly memoryHold: MemoryHold;
+  readonly memoryHold: Pick<MemoryHold, 'turnLimit'>;
   readonly routines: RoutineScheduler;
   readonly tasks: AgentTaskTurns;
   readonly taskQueues: TaskQueues;
