@@ -4,6 +4,7 @@
  */
 import { agentSummary, hiddenAgent, providerId } from './agents.ts';
 import { browserTakeoverRequest } from './browser-requests.ts';
+import { conversationChangesFields } from './conversation-changes.ts';
 import {
   agentTasksSnapshot,
   conversationDeltaFields,
@@ -59,6 +60,8 @@ export interface GeolocationRequest extends TypeOf<typeof geolocation> {}
 const events = variants('type', {
   conversation: { snapshot: conversationSnapshot },
   'conversation-delta': conversationDeltaFields,
+  /** In place of both, for the pages of this computer. */
+  'conversation-changed': conversationChangesFields,
   'conversation-page': { page: conversationPage },
   'conversation-invalidated': { agentId: identifier, revision: count },
   'queue-changed': { snapshot: agentQueueSnapshot },

@@ -47,6 +47,8 @@ const delegation = record({
   attachments: list(record({ name: text(INPUT_LIMITS.attachmentName) }), INPUT_LIMITS.attachments),
   depth: integer(0, DELEGATION_DEPTH_LIMIT),
   automaticUsed: integer(0),
+  /** The recipients that do what they are told without asking a person, while the sender must ask. */
+  unasked: optional(list(identifier, INPUT_LIMITS.messageRecipients)),
   status: oneOf(DELEGATION_BUDGET_STATUSES),
   createdAt: time,
   updatedAt: time,

@@ -6,11 +6,12 @@ import { pageBoundsPart } from './page-bounds-part.ts';
 import { type PageBridgeSettings, pageBridgePart } from './page-bridge-part.ts';
 import { PageDocument } from './page-document.ts';
 import { type PageKeySettings, pageKeysPart } from './page-keys-part.ts';
-import type { Answer, CarriedBytes, Event, MessageFromPage, MessageToPage } from './page-messages.ts';
+import type { Answer, CarriedBytes, Event, MessageFromPage } from './page-messages.ts';
+import type { EventOptions } from './page-queue.ts';
 import type { DevToolsSession } from './pipe.ts';
 import type { TransferServer } from './transfer-server.ts';
 
-/** Byte arrays and messages above this length leave the pipe and travel over loopback. */
+/** Byte arrays above this length leave the pipe and travel over loopback. */
 const LONG_BYTES = 262_144;
 
 /** A request of a page, with its document as the browser process reports it: nothing in it is the page's own word. */
@@ -29,6 +30,11 @@ export interface BridgeOptions {
   readonly onLeave: (address: string, userGesture: boolean) => void;
   /** A new document can be spoken to; its own code has not run yet. */
   readonly onDocument: (document: PageDocument) => void;
+}
+
+interface PostOptions {
+  readonly subject?: string | undefined;
+  readonly known?: PromiseWithResolvers<void>;
 }
 
 /**
@@ -86,10 +92,14 @@ export class Bridge {
   }
 
   /** False when the page has no document that could hear it. */
-  emit(channel: string, values: readonly unknown[]): boolean {
+  emit<Value>(channel: string, values: readonly Value[], { subject, joining }: EventOptions<Value> = {}): boolean {
     const { document } = this;
     if (!document) return false;
-    this.#post(document, { kind: 'event', channel, values });
+    const [value] = values;
+    if (joining && value !== undefined) {
+      const write = (joined: Value) => JSON.stringify({ kind: 'event', channel, values: [joined] } satisfies Event);
+      document.postJoining(value, { subject, joining }, write);
+    } else this.#post(document, { kind: 'event', channel, values }, { subject });
     return true;
   }
 
@@ -136,17 +146,23 @@ export class Bridge {
   }
 
   async #answer(document: PageDocument, message: Extract<MessageFromPage, { id: number }>): Promise<void> {
+    const known = Promise.withResolvers<void>();
     try {
-      this.#post(document, { kind: 'answer', id: message.id, value: await this.#valueFor(document, message) });
+      const value = await this.#valueFor(document, message, known.promise);
+      this.#post(document, { kind: 'answer', id: message.id, value }, { known });
     } catch (failure) {
       const error = failure instanceof Error ? failure.message : String(failure);
       this.#post(document, { kind: 'answer', id: message.id, error });
     }
   }
 
-  async #valueFor(document: PageDocument, message: Extract<MessageFromPage, { id: number }>): Promise<unknown> {
+  async #valueFor(
+    document: PageDocument,
+    message: Extract<MessageFromPage, { id: number }>,
+    known: Promise<void>,
+  ): Promise<unknown> {
     if (message.kind === 'path') return this.#pathOf(document, message.id);
-    if (message.kind === 'upload') return this.#acceptUpload(document, message.size);
+    if (message.kind === 'upload') return this.#acceptUpload(document, message.size, known);
     let values: unknown = message.values;
     for (const carried of message.bytes ?? []) values = placeBytes(values, carried.path, await this.#bytesOf(carried));
     return this.#options.onRequest({ document, channel: message.channel, values: values as readonly unknown[] });
@@ -161,11 +177,11 @@ export class Bridge {
     return path;
   }
 
-  #acceptUpload(document: PageDocument, size: number): string {
+  #acceptUpload(document: PageDocument, size: number, known: Promise<void>): string {
     if (!Number.isSafeInteger(size) || size < 0 || size > ATTACHMENT_LIMITS.totalBytes) {
       throw new Error('These are too many bytes for one message.');
     }
-    const { address, bytes } = this.#options.transfers.accept(size, document.origin);
+    const { address, bytes } = this.#options.transfers.accept(size, document.origin, known);
     this.#uploads.set(address, bytes);
     bytes.catch(() => this.#uploads.delete(address));
     return address;
@@ -179,27 +195,23 @@ export class Bridge {
     return bytes;
   }
 
-  #post(document: PageDocument, message: Answer | Event): void {
+  /** `known` is kept once the page has the message, and with it the addresses in it. */
+  #post(
+    document: PageDocument,
+    message: Answer | Event,
+    { subject, known = Promise.withResolvers<void>() }: PostOptions = {},
+  ): void {
     const lifted: LiftedBytes[] = [];
     const content = message.kind === 'answer' ? 'value' : 'values';
     const plain = liftBytes(message.kind === 'answer' ? message.value : message.values, lifted);
-    const bytes = lifted.length > 0 ? lifted.map((each) => this.#carry(document, each)) : undefined;
-    const text = JSON.stringify({ ...message, [content]: plain, bytes });
-    document.post(text.length > LONG_BYTES ? JSON.stringify(this.#distant(document, message, text)) : text);
+    const bytes = lifted.length > 0 ? lifted.map((each) => this.#carry(document, each, known.promise)) : undefined;
+    document.post(JSON.stringify({ ...message, [content]: plain, bytes }), { subject, received: known.resolve });
   }
 
-  #carry(document: PageDocument, { path, bytes }: LiftedBytes): CarriedBytes {
-    return bytes.length > LONG_BYTES ? { path, address: this.#offer(document, bytes) } : { path, text: bytes.toBase64() };
-  }
-
-  #distant(document: PageDocument, message: Answer | Event, text: string): MessageToPage {
-    const address = this.#offer(document, text);
-    return message.kind === 'answer' ? { kind: 'distant answer', id: message.id, address } : { kind: 'distant event', address };
-  }
-
-  #offer(document: PageDocument, body: string | Uint8Array): string {
+  #carry(document: PageDocument, { path, bytes }: LiftedBytes, known: Promise<void>): CarriedBytes {
+    if (bytes.length <= LONG_BYTES) return { path, text: bytes.toBase64() };
     const headers = { 'access-control-allow-origin': document.origin, 'cache-control': 'no-store' };
-    return this.#options.transfers.offer({ status: 200, headers, source: byteSource(body) });
+    return { path, address: this.#options.transfers.offer({ status: 200, headers, source: byteSource(bytes) }, known) };
   }
 }
 

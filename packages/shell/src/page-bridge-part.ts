@@ -19,6 +19,8 @@ export interface PageBridgeSettings {
 /** What the main process holds of a page. */
 export interface PageReceiver {
   receive(messages: string): void;
+  /** A piece of messages that are longer: `receive` gets the last one. */
+  collect(piece: string): void;
   /** The file that a path was asked for, given once. */
   takeFile(id: number): object | undefined;
   holdClosing(hold: boolean): void;
@@ -137,14 +139,7 @@ export function pageBridgePart(
 
   const take = (message: MessageToPage): void => {
     if (message.kind === 'event') tellInOrder(wholeEvent(message));
-    else if (message.kind === 'distant event') {
-      tellInOrder(download(message.address).then(async (answer) => wholeEvent((await answer.json()) as Event)));
-    } else if (message.kind === 'distant answer') {
-      settleLater(
-        message.id,
-        download(message.address).then(async (answer) => wholeAnswer((await answer.json()) as Answer)),
-      );
-    } else {
+    else {
       const whole = wholeAnswer(message);
       if (whole instanceof Promise) settleLater(message.id, whole);
       else settle(whole);
@@ -155,9 +150,14 @@ export function pageBridgePart(
     send({ kind: 'leave', address, userGesture }),
   );
   const preventClosing = (event: PageEvent) => event.preventDefault();
+  const pieces: string[] = [];
   const receiver: PageReceiver = {
-    receive: (messages) => {
+    receive: (rest) => {
+      const messages = pieces.splice(0).join('') + rest;
       for (const message of JSON.parse(messages) as readonly MessageToPage[]) take(message);
+    },
+    collect: (piece) => {
+      pieces.push(piece);
     },
     takeFile: (id) => {
       const file = files.get(id);

@@ -1,19 +1,20 @@
 import type { PageReceiver } from './page-bridge-part.ts';
+import { type JoiningOptions, PageQueue } from './page-queue.ts';
 import type { DevToolsSession } from './pipe.ts';
 import type { RemoteObject } from './protocol.ts';
 
-/** A batch keeps a busy page responsive between its pieces of work. */
+/** A batch keeps a busy page responsive between its pieces of work, and the main process between its own. */
 const LONGEST_BATCH = 262_144;
 
 /**
  * One loaded document of a page, and the messages on their way to it. They arrive in order. One batch travels at a time, and
- * what comes meanwhile makes up the next, so a slow page gets fewer, longer batches and never a growing pile in the pipe.
+ * what comes meanwhile waits in the queue, where events can join each other.
  */
 export class PageDocument {
   readonly origin: string;
   readonly #session: DevToolsSession;
   readonly #receiver: Promise<string>;
-  #waiting: string[] = [];
+  readonly #queue = new PageQueue();
   #sending = false;
   #gone = false;
 
@@ -30,13 +31,24 @@ export class PageDocument {
   /** The document was replaced or its page ended: what still waits for it is dropped. */
   leave(): void {
     this.#gone = true;
-    this.#waiting = [];
+    this.#queue.clear();
   }
 
-  post(message: string): void {
-    if (this.#gone) return;
-    this.#waiting.push(message);
-    if (this.#sending) return;
+  /** `received` is called once the document has the message, or is gone. */
+  post(message: string, options: { readonly subject?: string | undefined; readonly received?: () => void } = {}): void {
+    this.#queue.add(message, options);
+    this.#start();
+  }
+
+  /** `write` is called when the event is sent. */
+  postJoining<Value>(value: Value, options: JoiningOptions<Value>, write: (value: Value) => string): void {
+    this.#queue.addJoining(value, options, write);
+    this.#start();
+  }
+
+  #start(): void {
+    if (this.#gone) this.#queue.clear();
+    if (this.#sending || this.#queue.isEmpty) return;
     this.#sending = true;
     queueMicrotask(() => void this.#send());
   }
@@ -59,7 +71,14 @@ export class PageDocument {
 
   async #send(): Promise<void> {
     try {
-      while (this.#waiting.length > 0) await this.call('receive', `[${this.#takeBatch().join(',')}]`);
+      while (!this.#queue.isEmpty) {
+        const { texts, received } = this.#queue.take(LONGEST_BATCH);
+        try {
+          await this.#deliver(`[${texts.join(',')}]`);
+        } finally {
+          received();
+        }
+      }
     } catch {
       this.leave();
     } finally {
@@ -67,12 +86,12 @@ export class PageDocument {
     }
   }
 
-  #takeBatch(): string[] {
-    let length = 0;
-    const end = this.#waiting.findIndex((message) => {
-      length += message.length;
-      return length > LONGEST_BATCH;
-    });
-    return this.#waiting.splice(0, end < 0 ? this.#waiting.length : Math.max(end, 1));
+  /** A long message travels in pieces, or writing it would hold up the main process. */
+  async #deliver(batch: string): Promise<void> {
+    let start = 0;
+    for (; batch.length - start > 2 * LONGEST_BATCH; start += LONGEST_BATCH) {
+      await this.call('collect', batch.slice(start, start + LONGEST_BATCH));
+    }
+    await this.call('receive', batch.slice(start));
   }
 }

@@ -34,9 +34,4 @@ export interface Event {
   readonly values: readonly unknown[];
   readonly bytes?: readonly CarriedBytes[];
 }
-/** A message that is too long for the pipe waits as a whole at an address that works once. */
-export type MessageToPage =
-  | Answer
-  | Event
-  | { readonly kind: 'distant answer'; readonly id: number; readonly address: string }
-  | { readonly kind: 'distant event'; readonly address: string };
+export type MessageToPage = Answer | Event;

@@ -4,6 +4,7 @@ import { Bridge, type BridgeOptions, type BridgeRequest } from './bridge.ts';
 import { guardFrames } from './frame-guard.ts';
 import type { PageDocument } from './page-document.ts';
 import type { PageKeySettings } from './page-keys-part.ts';
+import type { EventOptions } from './page-queue.ts';
 import type { PageScope } from './page-scope.ts';
 import type { DevToolsSession } from './pipe.ts';
 import type { RemoteObject } from './protocol.ts';
@@ -157,6 +158,11 @@ export class Page {
   /** False when the page has no document that could hear it. Events of one page arrive in order. */
   emit(channel: string, ...values: readonly unknown[]): boolean {
     return this.#bridge.emit(channel, values);
+  }
+
+  /** An event that may be changed while the page is too busy to take it. */
+  emitWith<Value>(options: EventOptions<Value>, channel: string, value: Value): boolean {
+    return this.#bridge.emit(channel, [value], options);
   }
 
   /** Whether the person gave the page this file, by dropping or choosing it. */

@@ -14,6 +14,10 @@ interface Answer {
   readonly headers: Readonly<Record<string, string>>;
   readonly source: ByteSource;
 }
+interface AddressOptions {
+  readonly known?: Promise<void> | undefined;
+  readonly failed?: (failure: Error) => void;
+}
 type Use = (request: IncomingMessage, response: ServerResponse) => Promise<void>;
 
 /**
@@ -23,7 +27,7 @@ type Use = (request: IncomingMessage, response: ServerResponse) => Promise<void>
 export class TransferServer {
   readonly origin: string;
   readonly #server: Server;
-  readonly #uses = new Map<string, { readonly method: string; readonly use: Use; readonly expiry: NodeJS.Timeout }>();
+  readonly #uses = new Map<string, { readonly method: string; readonly use: Use; expiry?: NodeJS.Timeout }>();
 
   private constructor(server: Server) {
     this.#server = server;
@@ -38,12 +42,13 @@ export class TransferServer {
     return new TransferServer(server);
   }
 
-  /** An address from which these bytes can be fetched once. */
-  offer({ status, headers, source }: Answer): string {
-    return this.#address('GET', async (_request, response) => {
+  /** An address from which these bytes can be fetched once. It waits from the moment on at which it is `known`. */
+  offer({ status, headers, source }: Answer, known?: Promise<void>): string {
+    const answer: Use = async (_request, response) => {
       response.writeHead(status, { ...headers, 'content-length': source.size });
       await pipeline(source.read(0, source.size), response);
-    });
+    };
+    return this.#address('GET', answer, { known });
   }
 
   /** An address from which a file begins to arrive that never ends. */
@@ -59,7 +64,7 @@ export class TransferServer {
   }
 
   /** An address that takes this many bytes once from pages of an origin, and the promise of them. */
-  accept(size: number, origin: string): { readonly address: string; readonly bytes: Promise<Uint8Array> } {
+  accept(size: number, origin: string, known?: Promise<void>): { readonly address: string; readonly bytes: Promise<Uint8Array> } {
     const { promise, resolve, reject } = Promise.withResolvers<Uint8Array>();
     promise.catch(() => {});
     const address = this.#address(
@@ -76,7 +81,7 @@ export class TransferServer {
         response.writeHead(204, { 'access-control-allow-origin': origin }).end();
         resolve(bytes);
       },
-      reject,
+      { known, failed: reject },
     );
     return { address, bytes: promise };
   }
@@ -88,7 +93,7 @@ export class TransferServer {
     this.#server.closeAllConnections();
   }
 
-  #address(method: string, use: Use, failed: (failure: Error) => void = () => {}): string {
+  #address(method: string, use: Use, { known = Promise.resolve(), failed = () => {} }: AddressOptions = {}): string {
     const path = `/${randomBytes(24).toString('base64url')}`;
     const expire = () => {
       this.#uses.delete(path);
@@ -96,12 +101,15 @@ export class TransferServer {
     };
     this.#uses.set(path, {
       method,
-      expiry: setTimeout(expire, UNUSED_MILLISECONDS).unref(),
       use: (request, response) =>
         use(request, response).catch((failure: Error) => {
           failed(failure);
           response.destroy();
         }),
+    });
+    void known.then(() => {
+      const entry = this.#uses.get(path);
+      if (entry) entry.expiry = setTimeout(expire, UNUSED_MILLISECONDS).unref();
     });
     return `${this.origin}${path}`;
   }

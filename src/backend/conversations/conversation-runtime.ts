@@ -56,6 +56,7 @@ export class ConversationRuntime {
   readonly #memory = new ConversationMemory();
   readonly #taskThreads = new Set<string>();
   readonly #forgotten = new Set<string>();
+  readonly #knownBefore = new WeakMap<ConversationSnapshot, ConversationSnapshot>();
   readonly #publishListeners = new Set<(snapshot: ConversationSnapshot) => void>();
 
   constructor(ports: RuntimePorts) {
@@ -113,8 +114,7 @@ export class ConversationRuntime {
     const { agentId, threadId } = snapshot;
     const [message] = this.#ports.queries.readConversationMessages(agentId, threadId, [messageId]);
     if (message === undefined) return null;
-    snapshot.messages.push(message);
-    sortConversationMessages(snapshot.messages);
+    this.#conversationOf(snapshot).recall(message);
     return message;
   }
 
@@ -155,8 +155,13 @@ export class ConversationRuntime {
   /** Tells the pages, whether or not anything changed. */
   publishConversation(snapshot: ConversationSnapshot): void {
     const conversation = this.#conversationOf(snapshot);
-    conversation.published = null;
+    conversation.isUntold = true;
     this.#publish(conversation);
+  }
+
+  /** What the pages knew before they were told this snapshot. */
+  knownBefore(snapshot: ConversationSnapshot): ConversationSnapshot | null {
+    return this.#knownBefore.get(snapshot) ?? null;
   }
 
   /** Hears of every snapshot that went to the pages. */
@@ -178,10 +183,11 @@ export class ConversationRuntime {
     const write = { agentId, threadId, activeTurnId, message, addedText, detail };
     this.#noteStored(conversation, this.#ports.writer.persistStreamingMessage(write), [message], []);
     const { published } = conversation;
-    if (published !== null) {
-      const shown = published.messages.map((one) => (one.id === messageId ? message : one));
-      conversation.published = { ...published, messages: shown };
-    }
+    const shown = published.messages.map((one) => (one.id === messageId ? message : one));
+    conversation.published = { ...published, revision: snapshot.revision, messages: shown };
+    this.#ports.database.afterRollback(() => {
+      conversation.published = published;
+    });
     return snapshot.revision;
   }
 
@@ -381,11 +387,14 @@ export class ConversationRuntime {
     const { agentId, threadId, activeTurnId, revision } = conversation.snapshot;
     const parts = threadId === null ? {} : this.#ports.partsOf(agentId, threadId);
     const snapshot = { agentId, threadId, activeTurnId, revision, messages: conversation.capture(), ...parts };
-    const { published } = conversation;
-    if (published !== null && isSameContent({ ...published, revision }, snapshot)) return false;
+    const { published, isUntold } = conversation;
+    if (!isUntold && isSameContent({ ...published, revision }, snapshot)) return false;
     conversation.published = snapshot;
+    conversation.isUntold = false;
     for (const listener of this.#publishListeners) listener(snapshot);
-    this.#ports.emit({ type: 'conversation', snapshot: { ...snapshot, messages: [...snapshot.messages] } });
+    const told = { ...snapshot, messages: [...snapshot.messages] };
+    this.#knownBefore.set(told, published);
+    this.#ports.emit({ type: 'conversation', snapshot: told });
     return true;
   }
 }

@@ -2,6 +2,7 @@ import type { ConversationMessage } from '@tevu/contracts/conversation-message';
 import type { ConversationSnapshot } from '@tevu/contracts/conversation-snapshot';
 import type { DeliveryStatus } from '@tevu/contracts/queue';
 import { copyOf, isSameContent, isStoredAlike } from './content.ts';
+import { sortConversationMessages } from './display-order.ts';
 
 const COMPLETED_MESSAGES = 100;
 const COMPLETED_BYTES = 8 * 1024 * 1024;
@@ -15,14 +16,17 @@ export const hasUnfinishedDelivery = ({ delivery, exchange }: ConversationMessag
 
 /**
  * A chat in memory. Its snapshot is one object for everybody, whose messages are changed in place. Beside it stand copies that
- * never change: what the database has, and what the pages were told last.
+ * never change: what the database has, and what the pages know.
  */
 export class LiveConversation {
   readonly snapshot: ConversationSnapshot;
   /** By message id, as far as the messages are in memory. */
   stored: ReadonlyMap<string, ConversationMessage>;
   storedTurnId: string | null;
-  published: ConversationSnapshot | null = null;
+  /** What the pages were told last; until then, what they can read. */
+  published: ConversationSnapshot;
+  /** The pages must be told, even if nothing has changed. */
+  isUntold = true;
   usedAt = Date.now();
   /** How often the pages were told of it lately without anything to store. */
   readonly unstoredSends = { since: 0, count: 0 };
@@ -33,13 +37,15 @@ export class LiveConversation {
   /** As it was just read from the database. */
   constructor(snapshot: ConversationSnapshot) {
     this.snapshot = snapshot;
-    this.stored = byId(snapshot.messages.map(copyOf));
+    const messages = snapshot.messages.map(copyOf);
+    this.stored = byId(messages);
     this.storedTurnId = snapshot.activeTurnId;
+    this.published = { ...snapshot, messages };
   }
 
   /** Copies of the messages as they are now. Those that did not change stay the same objects. */
   capture(): ConversationMessage[] {
-    const published = byId(this.published?.messages ?? []);
+    const published = byId(this.published.messages);
     return this.snapshot.messages.map((message) => {
       const known = [published.get(message.id), this.stored.get(message.id)].find((copy) => isSameContent(copy, message));
       return known ?? copyOf(message);
@@ -55,6 +61,15 @@ export class LiveConversation {
       this.snapshot.activeTurnId = activeTurnId;
       this.#replaceMessages(objects.map((message, index) => overwrite(message, copies[index])));
     };
+  }
+
+  /** Brings an older message back into memory, which is no news for the pages. */
+  recall(message: ConversationMessage): void {
+    const { published, snapshot } = this;
+    snapshot.messages.push(message);
+    this.published = { ...published, messages: [...published.messages, copyOf(message)] };
+    sortConversationMessages(snapshot.messages);
+    sortConversationMessages(this.published.messages);
   }
 
   /** Takes over what the database has now, but for messages that are still growing. */
@@ -101,7 +116,7 @@ export class LiveConversation {
     const isKept = ({ id }: ConversationMessage) => !dropped.has(id);
     this.#replaceMessages(this.snapshot.messages.filter(isKept));
     this.stored = new Map([...this.stored].filter(([id]) => !dropped.has(id)));
-    if (this.published !== null) this.published = { ...this.published, messages: this.published.messages.filter(isKept) };
+    this.published = { ...this.published, messages: this.published.messages.filter(isKept) };
   }
 
   #replaceMessages(messages: readonly ConversationMessage[]): void {

@@ -11,6 +11,8 @@ import { agentChatHandlers } from '../ipc/agent-chat-handlers.ts';
 import { AgentEventForwarder } from '../ipc/agent-event-forwarder.ts';
 import { agentHandlers } from '../ipc/agent-handlers.ts';
 import { agentMessageHandlers, delegationHandlers } from '../ipc/agent-message-handlers.ts';
+import { ChatEvents } from '../ipc/page-agent-events.ts';
+import { serveAgents } from '../team-api/routes/agents.ts';
 import { hiddenAgentsRoutes } from '../team-api/routes/hidden-agents.ts';
 
 const create = ({ folders, services }: Application): AgentService => {
@@ -46,7 +48,8 @@ const create = ({ folders, services }: Application): AgentService => {
 /** Every window follows its agents, in the order in which things happen to them. */
 const forwardEvents = ({ events, pages, services }: Application): void => {
   const { agentEvents, agents, agentService, conversations, shownSpaces, sidebarLayouts } = services;
-  const forwarder = new AgentEventForwarder({ events, pages, shownSpaces });
+  const chats = new ChatEvents((snapshot) => conversations.runtime.knownBefore(snapshot));
+  const forwarder = new AgentEventForwarder({ events, pages, shownSpaces, chats });
   agentEvents.subscribe((event) => forwarder.forward(event));
   sidebarLayouts.subscribe((layoutKey, layout) => forwarder.forwardLayout(layoutKey, layout));
 
@@ -94,6 +97,7 @@ export const register = (application: Application): void => {
   door.register('agentAdmin', agentAdminHandlers(application));
   door.register('delegation', delegationHandlers(application));
   api.serve('agentHidden', hiddenAgentsRoutes(application));
+  serveAgents(api, application);
   whenStarted(() => Effect.runPromise(services.contextStates.load()));
   whenStarted(() => runCauseEffect(services.agentService.start));
 };

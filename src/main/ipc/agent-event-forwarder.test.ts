@@ -8,6 +8,7 @@ import { SpaceAdministration } from '../../backend/spaces/space-administration.t
 import { noSpaceWork } from '../../backend/spaces/space-work.ts';
 import { freshApplication } from '../testing/fresh-application.ts';
 import { AgentEventForwarder } from './agent-event-forwarder.ts';
+import { ChatEvents } from './page-agent-events.ts';
 
 test('each window hears of the agents in its own space only', async () => {
   const { events, pages, services } = await freshApplication();
@@ -31,7 +32,7 @@ test('each window hears of the agents in its own space only', async () => {
     return heard;
   };
   const windows = { main: open(), ann: open(ann.id), ben: open(ben.id) };
-  const forwarder = new AgentEventForwarder({ events, pages, shownSpaces });
+  const forwarder = new AgentEventForwarder({ events, pages, shownSpaces, chats: new ChatEvents(() => null) });
   const about = (agentId: string) => ({ type: 'memories-changed', agentId }) as const;
   forwarder.forward(about(ann.id));
   forwarder.forward(about(ben.id));

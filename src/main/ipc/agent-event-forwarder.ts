@@ -7,6 +7,7 @@ import { ProjectSpaceError } from '../../backend/spaces/project-space-error.ts';
 import type { ResourceScope } from '../../backend/spaces/resource-scope.ts';
 import type { ShownSpaces } from '../../backend/spaces/shown-spaces.ts';
 import { spaceLayoutKey, visibleProjectEvent } from '../../backend/spaces/sidebar-layouts/space-view.ts';
+import { type ChatEvents, optionsOf } from './page-agent-events.ts';
 import type { PageDirectory } from './page-directory.ts';
 import type { PageEvents } from './page-events.ts';
 
@@ -16,6 +17,7 @@ export interface ForwarderOptions {
   readonly events: PageEvents;
   readonly pages: PageDirectory;
   readonly shownSpaces: ShownSpaces<Page>;
+  readonly chats: ChatEvents;
 }
 
 /** Tells every window what happens to the agents of this computer, as far as they are in the space that it shows. */
@@ -26,7 +28,8 @@ export class AgentEventForwarder {
     this.#options = options;
   }
 
-  forward(event: AgentEvent): void {
+  forward(whole: AgentEvent): void {
+    const event = this.#options.chats.forPages(whole);
     const pages = this.#options.pages.matching(['any']);
     // Trouble of no agent is told once.
     const told = event.type === 'error' && event.agentId === undefined ? pages.slice(0, 1) : pages;
@@ -80,7 +83,8 @@ export class AgentEventForwarder {
     }
   }
 
-  #send(page: Page, event: AgentEvent): void {
-    this.#options.events.sendTo(page, 'agent', 'scopedEvent', { serverId: LOCAL_SERVER_ID, event });
+  #send(page: Page, unnumbered: AgentEvent): void {
+    const event = this.#options.chats.numbered(unnumbered, page.document ?? page);
+    this.#options.events.sendTo(page, 'agent', 'scopedEvent', { serverId: LOCAL_SERVER_ID, event }, optionsOf(event));
   }
 }

@@ -1,6 +1,7 @@
 import { IPC_ENDPOINTS, type IpcEndpoints, type IpcGroup } from '@tevu/contracts/ipc-endpoints';
 import { channelOf, type Endpoint, type EventKey, type EventValueOf } from '@tevu/contracts/ipc-endpoints/endpoint';
 import type { Page } from '@tevu/shell/page';
+import type { EventOptions } from '@tevu/shell/page-queue';
 import type { PageDirectory } from './page-directory.ts';
 
 type ValueOf<Group extends IpcGroup, Key extends EventKey<IpcEndpoints[Group]>> = EventValueOf<IpcEndpoints[Group][Key]>;
@@ -24,13 +25,15 @@ export class PageEvents {
     return heard.includes(true);
   }
 
-  /** To one page. False when it is gone or loading. */
+  /** To one page. False when it is gone or loading. A busy page may get less of an event with `joining`, but never older news. */
   sendTo<Group extends IpcGroup, Key extends EventKey<IpcEndpoints[Group]>>(
     page: Page,
     group: Group,
     key: Key,
     value: ValueOf<Group, Key>,
+    options?: EventOptions<ValueOf<Group, Key>>,
   ): boolean {
-    return page.emit(channelOf(group, key), value);
+    const channel = channelOf(group, key);
+    return options ? page.emitWith(options, channel, value) : page.emit(channel, value);
   }
 }

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { readdir, readFile, symlink } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { delimiter, join } from 'node:path';
 import type { AgentEvent, AgentEventOf } from '@tevu/contracts/agent-events';
 import type { ApprovalMode } from '@tevu/contracts/ipc-approvals';
 import type { QuestionAutoPickPreference } from '@tevu/contracts/preferences';
@@ -17,6 +17,7 @@ import { addLineTee, registerSecretValue } from '../../core/logger.ts';
 import { temporaryFolder } from '../../core/testing/temporary-folder.ts';
 import { CodexAppServerClient } from '../../providers/clients/codex/codex-client.ts';
 import { ProviderProcesses } from '../../providers/clients/provider-processes.ts';
+import { commandText } from '../turn-steps/command-text.ts';
 import { AttentionRegistry } from './attention-registry.ts';
 
 const startAttention = async (
@@ -41,10 +42,11 @@ const startAttention = async (
     approvalMode: () => state.mode,
     workspaceSandboxed: () => settings.isSandboxed ?? false,
     pathWithinReach: (_agentId, path) => path.startsWith('/workspace/'),
-    commandText: (params) => (params as { command?: string }).command ?? null,
+    commandText,
     personalThread: () => true,
     questionAutoPick: () => state.autoPick,
     ...(clock && { clock: { now: () => clock.now, wallNow: () => clock.wall } }),
+    sendAnswer: () => {},
     emit: (event) => events.push(event),
     emitError: (code) => errors.push(code),
     emitRuntimeSnapshot: () => {},
@@ -158,6 +160,9 @@ test('what an approval level answers by itself', async () => {
   const folder = await temporaryFolder();
   const link = join(folder, 'notes.txt');
   await symlink(join(folder, '.git/hooks/post-commit'), link);
+  const searched = await temporaryFolder();
+  vi.stubEnv('PATH', `${process.env.PATH}${delimiter}${searched}`);
+  onTestFinished(() => void vi.unstubAllEnvs());
   const cases: [answer: unknown, ...Parameters<typeof ask>][] = [
     ['asked', 'ask', fileChange],
     ['asked', 'auto-edits', command],
@@ -166,6 +171,9 @@ test('what an approval level answers by itself', async () => {
     // Writing what runs by itself is as good as running it.
     ['asked', 'auto-edits', fileChange, { path: join(homedir(), '.ssh/authorized_keys') }],
     ['asked', 'auto-edits', fileChange, { path: link }],
+    ['asked', 'auto-edits', fileChange, { path: '/etc/cron.d/daily' }],
+    ['asked', 'auto-edits', fileChange, { path: join(homedir(), 'bin/ls') }],
+    ['asked', 'auto-edits', fileChange, { path: join(searched, 'ls') }],
     ['asked', 'auto-edits', 'applyPatchApproval', { ...older, fileChanges: { '/project/a': { move_path: '/project/.envrc' } } }],
     ['asked', 'approve-for-me', fileChange, { paths: ['/project/.git/hooks/pre-commit'] }],
     ['asked', 'auto-edits', fileChange, { locations: [{ path: 'C:\\project\\.GIT\\config' }] }],

@@ -3,7 +3,7 @@
 import type { AgentPromptQuestion, AgentPromptResolution, PromptAnswers } from '@tevu/contracts/prompts';
 import { isDynamicRecord, ownValue } from '@tevu/contracts/runtime-values';
 import type { ConversationUiBlock, UiBlockState } from '@tevu/contracts/ui-block-state';
-import { withoutSecrets } from '../../core/logging/without-secrets.ts';
+import { withoutKnownSecrets } from '../../core/logging/without-secrets.ts';
 import type { ToolResult } from '../../providers/clients/contract.ts';
 import { answerResult, toolFailure } from '../tools/tool-result.ts';
 import {
@@ -21,6 +21,8 @@ export interface PromptEnd {
   /** For the chat. */
   readonly resolution: AgentPromptResolution;
   readonly blockState?: UiBlockState;
+  /** The answer, for a program that reads it in a message of the person. */
+  readonly message?: string;
 }
 
 export interface PromptForm {
@@ -42,7 +44,7 @@ interface Replies {
 }
 
 const questionForm = (asked: readonly AgentPromptQuestion[], { mayAutoPick, answered, expired }: Replies): PromptForm | null => {
-  const questions = withoutSecrets(asked);
+  const questions = withoutKnownSecrets(asked);
   if (!validPromptQuestions(questions)) return null;
   return {
     questions,
@@ -67,6 +69,28 @@ export const userInputForm = (params: unknown): PromptForm | null =>
     }),
     expired: NO_ANSWERS,
   });
+
+const quoted = (text: string): string => text.replace(/^/gm, '> ');
+/** The question of a program that does not wait. It may be answered long after, so the answer repeats it. */
+export const messageQuestionForm = (params: unknown): PromptForm | null => {
+  const form = questionForm(markRecommendedLabels(promptQuestions(params)), {
+    mayAutoPick: false,
+    answered: () => null,
+    expired: null,
+  });
+  return (
+    form && {
+      ...form,
+      answer: (answers, responder) => {
+        const given = form.questions.flatMap(({ id, question }) => {
+          const words = (ownValue(answers, id) ?? []).join(', ').trim();
+          return words === '' ? [] : [`${quoted(question)}\n\n${words}`];
+        });
+        return { ...form.answer(answers, responder), ...(given.length > 0 && { message: given.join('\n\n') }) };
+      },
+    }
+  );
+};
 
 export const QUESTION_REFUSED: ToolResult = toolFailure('Tevu could not create a user question.');
 /** The application's own question tool. */

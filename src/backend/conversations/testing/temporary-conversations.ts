@@ -46,6 +46,8 @@ export interface TemporaryConversations extends TemporaryMailbox, Conversations 
   readonly agents: ConversationAgents;
   /** The events of a kind since the last call. */
   readonly emitted: <Type extends AgentEvent['type']>(type: Type) => AgentEventOf<Type>[];
+  /** All events since the last call, in order. */
+  readonly takeEvents: () => AgentEvent[];
   /** The codes of reported failures. */
   readonly errors: string[];
   /** The same database with nothing in memory, as after a restart. */
@@ -81,6 +83,7 @@ export const temporaryConversations = async (agentIds: readonly string[] = ['ann
     agents,
     errors,
     restarted: start,
+    takeEvents: () => events.splice(0),
     emitted: <Type extends AgentEvent['type']>(type: Type) => {
       const found = events.filter((event): event is AgentEventOf<Type> => event.type === type);
       const rest = events.filter((event) => event.type !== type);

@@ -54,6 +54,8 @@ export const createAgentEventSounds = ({ notifies, windowInFront, play = playInO
         return isNews('browser', event.request) ? [event.request.agentId, inFront('approval')] : null;
       case 'conversation-delta':
         return [event.agentId, 'typing'];
+      case 'conversation-changed':
+        return event.growth.length > 0 ? [event.agentId, 'typing'] : null;
       case 'usage-limit-reached':
         return [event.agentId, 'notification'];
       case 'turn-completed': {

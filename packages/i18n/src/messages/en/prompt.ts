@@ -84,8 +84,12 @@ export default defineMessages('prompt', {
   'prompt.delegation.scope': { one: 'This is for one message only.', other: 'This is for these {count} messages only.' },
   'prompt.delegation.sent': 'Sent',
   'prompt.delegation.sentTo': 'Sent to {names}',
-  'prompt.delegation.title': 'Write to more agents?',
+  'prompt.delegation.title': 'Write to another agent?',
   'prompt.delegation.to': 'To {names}',
+  'prompt.delegation.unasked': {
+    one: '{names} does everything without asking you, and {sender} may not. What {sender} writes could run there.',
+    other: '{names} do everything without asking you, and {sender} may not. What {sender} writes could run there.',
+  },
   'prompt.friendRead.allow': 'Allow',
   'prompt.friendRead.chat': 'Chat',
   'prompt.friendRead.deny': 'Deny',

@@ -12,6 +12,8 @@ import { ServerScopeBoundary } from '../../server-scope.tsx';
 import { ServersProvider } from '../servers/servers-context.tsx';
 import { PlatformProvider } from '../window/platform-context.tsx';
 import { AgentsProvider } from '../workspace/agents-context.tsx';
+import { OpenedChatProvider } from '../workspace/chats/opened-chat-context.tsx';
+import { LayoutProvider } from '../workspace/layout-context.tsx';
 import { SpacesProvider } from '../workspace/spaces-context.tsx';
 import { WindowPageProvider } from '../workspace/window-page-context.tsx';
 import { AgentEventsProvider } from './agent-events-context.tsx';
@@ -23,9 +25,11 @@ import { UiErrorsProvider, useUiErrors } from './ui-errors-context.tsx';
 
 const Providers = nestedProviders([
   WindowPageProvider,
+  LayoutProvider,
   UiErrorsProvider,
   AgentEventsProvider,
   SpacesProvider,
+  OpenedChatProvider,
   AgentsProvider,
   TurnsProvider,
   ConversationProvider,
@@ -41,8 +45,12 @@ afterEach(() => {
   ends = [];
 });
 
-const agentEventOf = (event: ChatEvent): AgentEvent =>
-  event.type === 'delta' ? { type: 'conversation-delta', ...event.delta } : { type: 'conversation', snapshot: event.snapshot };
+const agentEventOf = (event: ChatEvent): AgentEvent => {
+  if (event.type === 'changes') return { type: 'conversation-changed', ...event.changes };
+  return event.type === 'delta'
+    ? { type: 'conversation-delta', ...event.delta }
+    : { type: 'conversation', snapshot: event.snapshot };
+};
 
 /** A computer with one agent, whose answers and events are on their way for as long as a story says. */
 const computerOf = (host: ScriptedHost) => {
@@ -59,6 +67,8 @@ const computerOf = (host: ScriptedHost) => {
       for (const events of windows.values()) events.push(event);
       if (computer.isPrompt) computer.hear();
     },
+    /** The next event never reaches one of the windows. */
+    lose: (place: number) => [...windows.values()][place % windows.size]?.shift(),
     /** One window hears its next event, or all hear everything. */
     hear: (place?: number) => {
       for (const [index, [listener, events]] of [...windows].entries()) {
@@ -171,6 +181,7 @@ const STEPS = {
   endTurn: 2,
   react: 1,
   hear: 12,
+  lose: 1,
   draw: 4,
   leave: 1,
   older: 2,
@@ -203,6 +214,7 @@ it('shows the same chat in every window, whatever happened while it was open', a
         if (step === 'think') return host.say('commentary');
         if (step === 'react') return host.react(place);
         if (step === 'hear') return computer.hear(place);
+        if (step === 'lose') return computer.lose(place);
         if (step === 'read') return computer.asked.shift()?.();
         if (step === 'receive') return computer.answers.shift()?.();
         if (step === 'draw') return await nextFrame();
@@ -217,6 +229,8 @@ it('shows the same chat in every window, whatever happened while it was open', a
 
       computer.isPrompt = true;
       computer.hear();
+      // Whoever has missed something notices with the next event.
+      host.react(0);
       for (const road of [computer.asked, computer.answers]) for (const arrive of road.splice(0)) arrive();
       const wholeChat = async ({ conversation, chat, setOpen, text }: OpenWindow) => {
         setOpen(true);
@@ -227,9 +241,9 @@ it('shows the same chat in every window, whatever happened while it was open', a
         return text();
       };
       const fresh = await wholeChat(await openWindow(host.agentId));
-      for (const window of windows) expect(await wholeChat(window)).toEqual(fresh);
+      for (const window of windows) await vi.waitFor(async () => expect(await wholeChat(window)).toEqual(fresh));
       for (const end of ends.splice(0)) end();
     }),
-    { numRuns: 20 },
+    { numRuns: 60 },
   );
 });

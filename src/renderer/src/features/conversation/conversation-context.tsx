@@ -92,6 +92,19 @@ const conversation = createSimpleContext({
       takeRecoveries(agentId, threadId, told);
       if (isOwnChat(agentId, threadId)) take(agentId, { type: 'snapshot', snapshot });
     });
+    /** By thread, the number of the last event. */
+    const numbers = new Map<string, number>();
+    onAgentEvent('conversation-changed', ({ type: _type, ...changes }) => {
+      const { agentId, threadId, firstNumber, number, isCut, linkRecoveries: told = [] } = changes;
+      takeRecoveries(agentId, threadId, told);
+      if (!isOwnChat(agentId, threadId)) return;
+      const key = threadKey(agentId, threadId);
+      const chat = chatOf(agentId);
+      const isMissing = firstNumber - 1 !== (numbers.get(key) ?? 0) && (numbers.has(key) || chat.log.isLoaded);
+      numbers.set(key, number);
+      take(agentId, { type: 'changes', changes });
+      if (isCut || isMissing) readAgain(chat);
+    });
     onAgentEvent('conversation-delta', ({ type: _type, ...delta }) => {
       if (isOwnChat(delta.agentId, delta.threadId)) take(delta.agentId, { type: 'delta', delta });
     });
@@ -116,6 +129,19 @@ const conversation = createSimpleContext({
     onReconnected(() => {
       for (const chat of chats.values()) void pages.restore(chat);
       void loadReads();
+    });
+    /** Something that happened in the chat was not told. */
+    const readAgain = (chat: LiveChat): void => {
+      flush();
+      void pages.restore(chat);
+      readMissed();
+    };
+    /** What is known of chats that nobody looks at: what is unread, and what was said last. */
+    const { request: readMissed } = createFrameTask(() => {
+      void loadReads();
+      conversationPort()
+        .agent.requestRuntimeSnapshot(serverId)
+        .catch(() => {});
     });
     onAgentEvent('conversation-invalidated', ({ agentId }) => {
       const chat = chats.get(agentId);

@@ -54,16 +54,18 @@ export const createLatestAnswers = (): ByKey<LatestAnswer> => {
   onAgentEvent('runtime-snapshot', ({ snapshot }) => {
     for (const message of snapshot.latestMessages) take(message.agentId, message);
   });
+  const isOwnChat = (agentId: string, threadId: string | null): boolean =>
+    isOwnThread(
+      untrack(() => agentOf(agentId)),
+      threadId,
+    );
   onAgentEvent('conversation', ({ snapshot: { agentId, threadId, messages } }) => {
     const answer = messages.findLast(isAnswer);
-    if (
-      answer &&
-      isOwnThread(
-        untrack(() => agentOf(agentId)),
-        threadId,
-      )
-    )
-      take(agentId, answer);
+    if (answer && isOwnChat(agentId, threadId)) take(agentId, answer);
+  });
+  onAgentEvent('conversation-changed', ({ agentId, threadId, messages, sameTexts }) => {
+    const answers = messages.filter((message) => isAnswer(message) && !sameTexts.includes(message.id));
+    if (answers.length > 0 && isOwnChat(agentId, threadId)) for (const answer of answers) take(agentId, answer);
   });
   return answers.values;
 };

@@ -1,3 +1,4 @@
+import { joinChanges } from '@tevu/contracts/conversation-changes';
 import type { ConversationMessage } from '@tevu/contracts/conversation-message';
 import * as fc from 'fast-check';
 import { expect, it } from 'vitest';
@@ -15,6 +16,7 @@ const STEPS = {
   react: 1,
   move: 1,
   hear: 10,
+  wait: 6,
   askLatest: 2,
   askOlder: 2,
   askAround: 1,
@@ -49,6 +51,17 @@ class Window {
       others(event);
       this.#events.push(event);
     };
+  }
+  /** The window is busy, so two events that wait for it become one. */
+  wait(): void {
+    const [first, second, ...others] = this.#events;
+    if (first?.type !== 'changes' || second?.type !== 'changes') return;
+    this.#events.splice(
+      0,
+      Number.POSITIVE_INFINITY,
+      { ...first, changes: joinChanges(first.changes, second.changes) },
+      ...others,
+    );
   }
   hear(): void {
     const event = this.#events.shift();
@@ -138,8 +151,8 @@ class Window {
 
 it('comes to the chat that the host has, in whatever order pages, snapshots and deltas arrive', async () => {
   await fc.assert(
-    fc.property(steps, fc.nat(30), (story, old) => {
-      const host = new ScriptedHost();
+    fc.property(steps, fc.nat(30), fc.boolean(), (story, old, isJoined) => {
+      const host = new ScriptedHost('ann', { isJoined });
       host.remember(old);
       const window = new Window(host);
       for (const [step, place] of story) {

@@ -1,14 +1,16 @@
 /**
- * The messages of one chat, as far as the window knows them, put together from three sources that overtake each other:
+ * The messages of one chat, as far as the window knows them, put together from sources that overtake each other:
  *
  * - pages: a stretch of the chat without gaps, as it was when the host read it;
- * - snapshots: the newest messages and all of the running turn, but of the older ones only some;
- * - deltas: text by which a message has grown.
+ * - changes, from this computer: what became of the chat since the last ones;
+ * - snapshots, from joined servers: the newest messages and all of the running turn, but of the older ones only some;
+ * - deltas, from there too: text by which a message has grown.
  *
  * Each message knows the revision at which its content held, so nothing older replaces it. A page counts as if it had arrived
  * the moment it was read: what has happened since is applied once more on top of it. So the order of arrival does not matter, and
  * the chat is always what a fresh load would show.
  */
+import type { ConversationChanges } from '@tevu/contracts/conversation-changes';
 import type { ConversationMessage } from '@tevu/contracts/conversation-message';
 import type { ConversationDelta, ConversationPage, ConversationSnapshot } from '@tevu/contracts/conversation-snapshot';
 import type { AgentApproval } from '@tevu/contracts/ipc-approvals';
@@ -16,6 +18,7 @@ import { ownValue } from '@tevu/contracts/runtime-values';
 import { isSameValue } from './stored-record.ts';
 
 export type ChatEvent =
+  | { readonly type: 'changes'; readonly changes: ConversationChanges }
   | { readonly type: 'snapshot'; readonly snapshot: ConversationSnapshot }
   | { readonly type: 'delta'; readonly delta: ConversationDelta };
 export type History = ConversationPage['pageInfo'];
@@ -231,24 +234,55 @@ export class ChatLog {
   }
 
   #apply(event: ChatEvent): void {
-    if (event.type === 'delta') this.#grow(event.delta);
+    if (event.type === 'changes') this.#takeChanges(event.changes);
+    else if (event.type === 'delta') this.#takeDelta(event.delta);
     else this.#takeSnapshot(event.snapshot);
   }
 
-  #grow({ messageId: id, turnId, createdAt, delta, revision }: ConversationDelta): void {
-    const known = this.#entries.get(id);
-    if (known) {
-      if (known.revision === INCOMPLETE || revision <= known.revision) return;
-      this.#entries.set(id, { ...known, message: { ...known.message, text: known.message.text + delta }, revision });
-      this.#changes.touched.add(id);
-      return;
+  #takeChanges(changes: ConversationChanges): void {
+    const { revision, growth, messages, sameTexts, places, removedMessageIds } = changes;
+    for (const piece of growth) this.#grow(piece.messageId, piece.text, piece.revision);
+    const isNewest = revision >= this.#revision;
+    const { ids: before } = this.#tail;
+    const ids = isNewest ? this.#idsAfterChanges(changes) : before;
+    for (const message of messages) {
+      const { id } = message;
+      const known = this.#entries.get(id);
+      if (known ? revision < known.revision : !ids.includes(id)) continue;
+      if (!sameTexts.includes(id)) this.#put(message, revision);
+      else if (known) this.#put({ ...message, text: known.message.text }, known.revision === INCOMPLETE ? INCOMPLETE : revision);
+      else this.#put(message, INCOMPLETE);
+      if (!known && places.some(({ messageId }) => messageId === id)) this.#changes.arrived.push(message);
     }
+    if (isNewest) {
+      this.#revision = revision;
+      const { threadId, activeTurnId = this.activeTurnId, durableApprovals = this.durableApprovals } = changes;
+      Object.assign(this, { threadId, activeTurnId, durableApprovals });
+    }
+    if (ids !== before) this.#setTail({ ...this.#tail, ids: ids.filter((id) => this.#entries.has(id)) });
+    const isRemoved = new Set(removedMessageIds);
+    this.#drop((id) => isRemoved.has(id) && (this.#entries.get(id)?.since ?? 0) <= revision);
+    if (ids !== before) this.#join();
+  }
+
+  #takeDelta({ messageId: id, turnId, createdAt, delta, revision }: ConversationDelta): void {
+    if (this.#grow(id, delta, revision)) return;
     // A message of which the beginning is not known waits for the page or snapshot that brings it whole.
     if (!this.isLoaded || revision <= this.#revision) return;
     const message: ConversationMessage = { id, turnId, author: 'assistant', text: delta, createdAt, status: 'streaming' };
     this.#put(message, revision);
     this.#setTail({ ...this.#tail, ids: [...this.#tail.ids, id] });
     this.#changes.arrived.push(message);
+  }
+
+  /** False for a message of which nothing is known. */
+  #grow(id: string, text: string, revision: number): boolean {
+    const known = this.#entries.get(id);
+    if (!known) return false;
+    if (known.revision === INCOMPLETE || revision <= known.revision) return true;
+    this.#entries.set(id, { ...known, message: { ...known.message, text: known.message.text + text }, revision });
+    this.#changes.touched.add(id);
+    return true;
   }
 
   #takeSnapshot(snapshot: ConversationSnapshot): void {
@@ -276,15 +310,39 @@ export class ChatLog {
   #dropGone({ activeTurnId, messages, revision }: ConversationSnapshot): void {
     if (activeTurnId === null) return;
     const isTold = new Set(messages.map(({ id }) => id));
-    const isGone = (id: string) => {
+    this.#drop((id) => {
       const entry = this.#entries.get(id);
       return entry?.message.turnId === activeTurnId && entry.since <= revision && !isTold.has(id);
-    };
+    });
+  }
+
+  #drop(isGone: (id: string) => boolean): void {
     if (this.#tail.ids.some(isGone)) this.#setTail({ ...this.#tail, ids: this.#tail.ids.filter((id) => !isGone(id)) });
     if (this.#window?.ids.some(isGone)) {
       this.#window = { ...this.#window, ids: this.#window.ids.filter((id) => !isGone(id)) };
       this.#changes.listChanged = true;
     }
+  }
+
+  /** The newest messages, once those that are new or were moved stand in their places. The same list when there are none. */
+  #idsAfterChanges({ messages, places }: ConversationChanges): readonly string[] {
+    const { ids, older } = this.#tail;
+    const next = [...ids];
+    for (const { messageId: id, after, isMoved } of places) {
+      const place = next.lastIndexOf(id);
+      if (place !== -1 && !isMoved) continue;
+      if (place !== -1) next.splice(place, 1);
+      const previous = after === null ? -1 : next.lastIndexOf(after);
+      if (previous !== -1) next.splice(previous + 1, 0, id);
+      else if (older === null) next.push(id);
+      // Else it stands above what was read.
+      else if (!older.hasOlder) next.unshift(id);
+    }
+    if (older !== null) return places.length > 0 ? next : ids;
+    // Nothing was told of them while this window was not there yet.
+    const isListed = new Set(next);
+    next.push(...messages.flatMap(({ id }) => (isListed.has(id) ? [] : [id])));
+    return next.length > ids.length || places.length > 0 ? next.slice(-KEPT_MESSAGES) : ids;
   }
 
   /**

@@ -1,5 +1,11 @@
+import { changesBetween, changesOfDelta, type UnnumberedChanges } from '@tevu/contracts/conversation-changes';
 import type { ConversationMessage } from '@tevu/contracts/conversation-message';
-import type { ConversationPage, ConversationReadState, PageAnchor } from '@tevu/contracts/conversation-snapshot';
+import type {
+  ConversationPage,
+  ConversationReadState,
+  ConversationSnapshot,
+  PageAnchor,
+} from '@tevu/contracts/conversation-snapshot';
 import type { ChatEvent } from '../chat-log.ts';
 import { isIncomingMessage } from '../read-state.ts';
 
@@ -8,8 +14,9 @@ const PAGE = 6;
 const IN_MEMORY = 8;
 
 /**
- * A host with one chat, for tests. It tells of it as the real one does: first words and changes by snapshots that leave out most
- * older messages, further words by deltas, and pages as the chat stands when they are read.
+ * A host with one chat, for tests. It tells of it as the real ones do. A joined server: first words and changes by snapshots that
+ * leave out most older messages, further words by deltas. This computer: everything by what has changed. Pages hold the chat as it
+ * stands when they are read.
  */
 export class ScriptedHost {
   readonly agentId: string;
@@ -26,16 +33,23 @@ export class ScriptedHost {
   #lastPlace = 0;
   /** What it tells by snapshots. */
   #memory = new Set<string>();
+  readonly #isJoined: boolean;
+  /** What its pages know of the messages in memory. */
+  #known: ConversationSnapshot;
+  #events = 0;
 
-  constructor(agentId = 'ann') {
+  constructor(agentId = 'ann', { isJoined = false } = {}) {
     this.agentId = agentId;
+    this.#isJoined = isJoined;
     this.threadId = `chat-of-${agentId}`;
+    this.#known = { ...this.#state(), messages: [] };
   }
 
   /** As if it had been said long ago. */
   remember(count: number): void {
     for (let index = 0; index < count; index += 1) this.#append(this.#message({ text: `old ${index}` }));
     this.#revision += count;
+    this.#known = this.#snapshot();
     this.#forgetOldest();
   }
 
@@ -58,7 +72,10 @@ export class ScriptedHost {
     this.#revision += 1;
     const { agentId, threadId, activeTurnId: turnId } = this;
     const { id: messageId, createdAt } = growing;
-    this.tell({ type: 'delta', delta: { agentId, threadId, turnId, messageId, delta, createdAt, revision: this.#revision } });
+    const event = { agentId, threadId, turnId, messageId, delta, createdAt, revision: this.#revision };
+    if (this.#isJoined) this.tell({ type: 'delta', delta: event });
+    else this.#tellChanges(changesOfDelta(event));
+    this.#known = this.#snapshot();
   }
   /** An empty answer, or a plan without steps, goes again. */
   takeBack(): void {
@@ -85,8 +102,9 @@ export class ScriptedHost {
   react(place: number): void {
     const message = this.messages[place % Math.max(1, this.messages.length)];
     if (!message) return;
-    message.reaction = message.reaction ? null : '👍';
     this.#memory.add(message.id);
+    this.#known = this.#snapshot();
+    message.reaction = message.reaction ? null : '👍';
     this.#tellAll();
   }
 
@@ -146,9 +164,21 @@ export class ScriptedHost {
   }
   #tellAll(): void {
     this.#revision += 1;
-    const messages = this.messages.filter(({ id }) => this.#memory.has(id));
-    this.tell({ type: 'snapshot', snapshot: structuredClone({ ...this.#state(), messages }) });
+    const snapshot = this.#snapshot();
+    if (this.#isJoined) this.tell({ type: 'snapshot', snapshot });
+    else this.#tellChanges(changesBetween(this.#known, snapshot));
+    this.#known = snapshot;
     this.#forgetOldest();
+  }
+  #tellChanges(changes: UnnumberedChanges): void {
+    this.#events += 1;
+    this.tell({ type: 'changes', changes: structuredClone({ ...changes, number: this.#events, firstNumber: this.#events }) });
+  }
+  /** Messages that are as they were stay the same objects. */
+  #snapshot(): ConversationSnapshot {
+    const known = new Map(this.#known.messages.map((message) => [JSON.stringify(message), message]));
+    const messages = this.messages.filter(({ id }) => this.#memory.has(id));
+    return { ...this.#state(), messages: messages.map((one) => known.get(JSON.stringify(one)) ?? structuredClone(one)) };
   }
   /** The running turn stays. */
   #forgetOldest(): void {
@@ -156,5 +186,6 @@ export class ScriptedHost {
     const held = this.messages.filter(({ id }) => this.#memory.has(id));
     const settled = held.filter(({ turnId }) => activeTurnId === null || turnId !== activeTurnId);
     for (const { id } of settled.slice(0, -IN_MEMORY)) this.#memory.delete(id);
+    this.#known = this.#snapshot();
   }
 }
