@@ -16,6 +16,7 @@ export default defineConfig({
       {
         test: {
           name: 'node',
+          deps: { optimizer: { ssr: { enabled: true, include: ['effect'] } } },
           setupFiles: patientWaits,
           include: ['{packages,src,scripts}/**/*.test.ts'],
           exclude: [pageTests, '**/node_modules/**'],
