@@ -87,6 +87,7 @@ const createConversationServices = ({ services, teardown }: Application): Conver
       queueHold: () => null, // TODO(channels): why a channel holds the agent's queue.
       linkRecoveries: (agentId, threadId) => services.linkRecoveries.of(agentId, threadId),
       routines: () => services.routines,
+      teammatePrompts: promptTexts.currentTeammatePrompts,
     },
   });
   teardown.push('stores', 'the chats', () => conversations.dispose());

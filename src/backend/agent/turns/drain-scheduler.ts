@@ -48,7 +48,7 @@ export class DrainScheduler {
     this.#ports = ports;
     this.#holds = new LaneHolds(ports, {
       isRunning: (lane) => this.#isRunning(lane),
-      isHeld: (agentId, reason) => [...this.#agentHolds].some((hold) => hold.agentId === agentId && hold.reason === reason),
+      isHeld: (agentId, reason) => this.isHeld(agentId, reason),
       hasProviderTurnHold: (lane) => this.#pausedLanes.has(laneKey(lane)),
     });
     this.#slots = new TurnSlots({
@@ -84,6 +84,10 @@ export class DrainScheduler {
     return () => {
       if (this.#agentHolds.delete(hold)) this.scheduleDrain(agentId);
     };
+  }
+
+  isHeld(agentId: string, reason: AgentHold): boolean {
+    return [...this.#agentHolds].some((hold) => hold.agentId === agentId && hold.reason === reason);
   }
 
   /** What keeps the lane from starting its next message. */
