@@ -2,6 +2,8 @@
 import { randomUUID } from 'node:crypto';
 import { mkdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { type MemoryContext, memoryContextUpdate } from '../backend/agent/prompts/memory-context.ts';
+import { type SectionTeammates, sectionTeammatesUpdate } from '../backend/agent/prompts/section-teammates.ts';
 import { closedPlaces } from '../backend/providers/clients/closed-places.ts';
 import type { ProviderClientContext } from '../backend/providers/clients/drivers/driver.ts';
 import { confineSpawnTarget } from '../backend/providers/confinement/confine-spawn-target.ts';
@@ -23,8 +25,13 @@ export const providerClientContext = ({
   return {
     agentEnvironment: () => ({}), // TODO(github): the sign-in to GitHub.
     closedPlaces: () => closedPlaces(userData),
-    serverReads: () => null, // TODO(team-host): what agents may read on a server.
+    serverReads: () => null, // TODO(server-mode): what agents may read on a server.
     toolBridge: { register: (namespaces, call) => services.toolBridge.register(namespaces, call) },
+    turnContext: {
+      memories: (delivered, current) => memoryContextUpdate(delivered as MemoryContext | undefined, current as MemoryContext),
+      teammates: (delivered, current) =>
+        sectionTeammatesUpdate(delivered as SectionTeammates | null | undefined, current as SectionTeammates | null),
+    },
     apiKey: () => null, // TODO(provider-accounts): the keys that the person saved.
     discoveryFolder: (name) => emptyFolder(join(userData, 'provider-state', 'discovery', name)),
     privateFile: (name) => join(emptyFolder(privateFolder), `${randomUUID()}-${name}`),

@@ -164,7 +164,7 @@ const createDeliveryRoutes = ({ services }: Application): DeliveryRoutes =>
     mailbox: services.mailbox,
     claude: deferred(() => services.claudeRoutes),
     hostRunId: randomUUID(),
-    memberMayUse: () => false, // TODO(team-host): the member's access to the agent.
+    memberMayUse: (memberId, agentId) => services.teamDoorkeeper.mayChat(memberId, agentId),
   });
 
 const createTurns = ({ services, shutDown, teardown }: Application): Turns => {

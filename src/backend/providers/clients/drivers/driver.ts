@@ -4,6 +4,7 @@ import type { UsageResetOutcome } from '@tevu/contracts/provider-administration'
 import type { AgentStatus } from '@tevu/contracts/provider-status';
 import type { Effect } from 'effect';
 import type { StartProcess } from '../acp/acp-connection.ts';
+import type { ClaudeTurnContext } from '../claude/claude-client.ts';
 import type { AccountReadResult, AgentProviderClient, ProviderClientOperationError } from '../contract.ts';
 import type { LocatedProgram, ProgramProvider } from '../program-detection.ts';
 import type { ProviderProcesses } from '../provider-processes.ts';
@@ -24,6 +25,7 @@ export interface ProviderClientContext {
   /** Null unless this computer is a server. */
   readonly serverReads: () => ServerReads | null;
   readonly toolBridge: ToolBridge;
+  readonly turnContext: ClaudeTurnContext;
   /** The key that the person saved for a provider. */
   readonly apiKey: (provider: ProviderId) => string | null;
   /** An empty folder, for sessions that only list models. */

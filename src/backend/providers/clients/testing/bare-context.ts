@@ -10,6 +10,7 @@ export const bareContext: Omit<ProviderClientContext, 'processes' | 'accountEnvi
   closedPlaces: () => [],
   serverReads: () => null,
   toolBridge: { register: async () => refuse() },
+  turnContext: { memories: () => null, teammates: () => null },
   apiKey: () => null,
   discoveryFolder: refuse,
   privateFile: refuse,
