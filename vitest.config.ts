@@ -16,7 +16,8 @@ export default defineConfig({
       {
         test: {
           name: 'node',
-          deps: { optimizer: { ssr: { enabled: true, include: ['effect'] } } },
+          // A process for each file would take twice as long to begin.
+          pool: 'threads',
           setupFiles: patientWaits,
           include: ['{packages,src,scripts}/**/*.test.ts'],
           exclude: [pageTests, '**/node_modules/**'],
