@@ -6,7 +6,7 @@ import { pageBoundsPart } from './page-bounds-part.ts';
 import { type PageBridgeSettings, pageBridgePart } from './page-bridge-part.ts';
 import { PageDocument } from './page-document.ts';
 import { type PageKeySettings, pageKeysPart } from './page-keys-part.ts';
-import type { Answer, CarriedBytes, Event, MessageFromPage, MessageToPage } from './page-messages.ts';
+import type { Answer, CarriedBytes, Event, MessageFromPage } from './page-messages.ts';
 import type { EventOptions } from './page-queue.ts';
 import type { DevToolsSession } from './pipe.ts';
 import type { TransferServer } from './transfer-server.ts';
