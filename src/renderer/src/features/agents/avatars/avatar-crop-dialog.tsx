@@ -3,7 +3,7 @@ import { Button } from '@tevu/ui/button.tsx';
 import { Dialog } from '@tevu/ui/dialog.tsx';
 import { RotateCcwIcon } from '@tevu/ui/icon.tsx';
 import { IconButton } from '@tevu/ui/icon-button.tsx';
-import { SeekSlider } from '@tevu/ui/slider.tsx';
+import { SliderField } from '@tevu/ui/slider.tsx';
 import { Spinner } from '@tevu/ui/spinner.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { createSignal, onCleanup, Show } from 'solid-js';
@@ -215,14 +215,15 @@ const CropBody = (props: AvatarCropDialogProps & { readonly first: AvatarSource 
         </Show>
       </div>
       <div class="avatar-crop-controls">
-        <SeekSlider
+        <SliderField
           label={t('avatar.crop.zoom')}
-          value={(crop().zoom - 1) * 100}
-          maxValue={200}
+          value={crop().zoom}
+          minValue={1}
+          maxValue={3}
+          step={0.01}
           disabled={isBusy()}
-          formatValue={(value) => format.number(1 + value / 100, { style: 'percent' })}
-          onChange={(value) => zoomAround(1 + value / 100)}
-          onChangeEnd={(value) => zoomAround(1 + value / 100)}
+          formatValue={(zoom) => format.number(zoom, { style: 'percent' })}
+          onChange={(zoom) => zoomAround(zoom)}
         />
         <IconButton
           label={t('avatar.crop.turn')}
