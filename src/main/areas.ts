@@ -15,6 +15,7 @@ export * as documents from './areas/documents.ts';
 export * as files from './areas/files.ts';
 export * as images from './areas/images.ts';
 export * as memories from './areas/memories.ts';
+export * as notifications from './areas/notifications.ts';
 export * as performanceTrace from './areas/performance-trace.ts';
 export * as preferences from './areas/preferences.ts';
 export * as providers from './areas/providers.ts';

@@ -10,6 +10,7 @@ import { SidebarProvider } from './features/sidebar/sidebar-context.tsx';
 import { AgentThreadsProvider } from './features/workspace/agent-threads-context.tsx';
 import { AgentsProvider } from './features/workspace/agents-context.tsx';
 import { NavigationProvider } from './features/workspace/navigation-context.tsx';
+import { OpenedNotifications } from './features/workspace/opened-notifications.ts';
 import { PresenceProvider } from './features/workspace/presence-context.tsx';
 import { SpacesProvider } from './features/workspace/spaces-context.tsx';
 import { nestedProviders } from './nested-providers.tsx';
@@ -49,6 +50,7 @@ export const ServerScope = (props: ParentProps) => (
   <ServerScopeBoundary>
     <ScopedProviders>
       <AgentSounds />
+      <OpenedNotifications />
       {props.children}
     </ScopedProviders>
   </ServerScopeBoundary>

@@ -30,7 +30,9 @@ export const WorkspaceShell = () => {
     on(
       isDrawerOpen,
       (isOpen) =>
-        workspace.querySelector<HTMLElement>(isOpen ? '#agent-sidebar' : '.split-pane-focused')?.focus({ preventScroll: true }),
+        workspace
+          .querySelector<HTMLElement>(isOpen ? '.workspace-sidebar' : '.split-pane-focused')
+          ?.focus({ preventScroll: true }),
       { defer: true },
     ),
   );
