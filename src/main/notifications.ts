@@ -35,7 +35,9 @@ export const createDesktopNotifications = ({ desktop, events, services }: Applic
 
   const isInFront = async (): Promise<boolean> => {
     const { shell } = await desktop;
-    return shell.windows.all.some(({ isFocused }) => isFocused);
+    // One that is just closing has no focus.
+    const answers = await Promise.all(shell.windows.all.map((window) => window.hasFocus().catch(() => false)));
+    return answers.includes(true);
   };
   const open = async (target: OpenedNotification): Promise<void> => {
     const { mainWindow } = await desktop;
