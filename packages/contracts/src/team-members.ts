@@ -53,6 +53,7 @@ const update = record({ memberId: identifier, role: optional(oneOf(['admin', 'me
 /** Nobody becomes an owner by it. */
 export interface TeamMemberUpdate extends TypeOf<typeof update> {}
 export const parseUpdateTeamMember: Decoder<TeamMemberUpdate> = decoder<TeamMemberUpdate>(update, 'Invalid team member update.');
+export const parseMemberId: Decoder<string> = decoder(identifier, 'Invalid team member.');
 const memberReference = record({ memberId: identifier });
 export const parseMemberReference: Decoder<{ memberId: string }> = decoder(memberReference, 'Invalid team member.');
 

@@ -12,6 +12,7 @@ import { AgentEventForwarder } from '../ipc/agent-event-forwarder.ts';
 import { agentHandlers } from '../ipc/agent-handlers.ts';
 import { agentMessageHandlers, delegationHandlers } from '../ipc/agent-message-handlers.ts';
 import { ChatEvents } from '../ipc/page-agent-events.ts';
+import { serveAgents } from '../team-api/routes/agents.ts';
 import { hiddenAgentsRoutes } from '../team-api/routes/hidden-agents.ts';
 
 const create = ({ folders, services }: Application): AgentService => {
@@ -96,6 +97,7 @@ export const register = (application: Application): void => {
   door.register('agentAdmin', agentAdminHandlers(application));
   door.register('delegation', delegationHandlers(application));
   api.serve('agentHidden', hiddenAgentsRoutes(application));
+  serveAgents(api, application);
   whenStarted(() => Effect.runPromise(services.contextStates.load()));
   whenStarted(() => runCauseEffect(services.agentService.start));
 };

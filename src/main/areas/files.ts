@@ -13,10 +13,12 @@ import { GeneratedAttachments } from '../../backend/attachments/generated-attach
 import { RemoteFileCache } from '../../backend/attachments/remote-file-cache.ts';
 import { runCauseEffect } from '../../backend/core/effect-boundary.ts';
 import { createTevuLogger } from '../../backend/core/logger.ts';
+import { closedPlaces } from '../../backend/providers/clients/closed-places.ts';
 import { localCapability } from '../../backend/spaces/principal.ts';
 import type { Application, Builders } from '../application.ts';
 import { FileDesk } from '../files/file-desk.ts';
 import { JoinedFiles } from '../files/joined-files.ts';
+import { OutsideFiles } from '../files/outside-files.ts';
 import { attachmentHandlers } from '../ipc/attachment-handlers.ts';
 import { chatFiles } from '../pages/chat-files.ts';
 import { PreviewPages } from '../pages/preview-pages.ts';
@@ -112,10 +114,25 @@ export const register = (application: Application): void => {
   const { documents, joinedServerFiles: servers } = services;
   const joined = new JoinedFiles({ servers, cache, desk, documents });
   const previewPages = new PreviewPages();
+  const outsideFiles = new OutsideFiles({
+    closedPlaces: () => closedPlaces(folders.userData),
+    ask: async (path) => {
+      const { messageBoxes, mainWindow } = await desktop;
+      const { translate } = preferences.language;
+      const answer = await messageBoxes.ask({
+        title: translate('dialog.outsideFile.title'),
+        detail: translate('dialog.outsideFile.detail', { path }),
+        buttons: [translate('common.cancel'), translate('dialog.outsideFile.show')],
+        ...(mainWindow.current && { over: mainWindow.current.normalBounds }),
+      });
+      return answer === 1;
+    },
+  });
   const { importAttachments, ...attachments } = attachmentHandlers(application, {
     desk,
     documents,
     joined,
+    outsideFiles,
     previewPages,
     servers,
   });

@@ -1,11 +1,19 @@
 import { agentProviderName } from '@tevu/contracts/agent-providers';
 import type { ProviderId } from '@tevu/contracts/agents';
 import { sourceText } from '@tevu/i18n/source-text';
+import { antigravityDriver, clineDriver, cursorDriver, grokDriver, openCodeDriver } from './acp-programs.ts';
 import { codexDriver } from './codex.ts';
 import type { ProviderDriver } from './driver.ts';
 
 /** In the order in which the providers start, behind the preferred one. */
-export const BUILT_IN_PROVIDER_DRIVERS: readonly ProviderDriver[] = [codexDriver];
+export const BUILT_IN_PROVIDER_DRIVERS: readonly ProviderDriver[] = [
+  codexDriver,
+  grokDriver,
+  cursorDriver,
+  antigravityDriver,
+  openCodeDriver,
+  clineDriver,
+];
 
 export const requireProviderDriver = (
   provider: ProviderId,

@@ -26,13 +26,20 @@ export const WorkspaceShell = () => {
   onMount(() => onCleanup(installFrameScrollGuard()));
   // The frame is drawn; the chat is on its way before anybody asks for it.
   onMount(() => requestAnimationFrame(() => void OpenChat.preload()));
+  const focusFirst = (...places: readonly string[]): void => {
+    const elements = places.map((place) => workspace.querySelector<HTMLElement>(place));
+    elements.find((element) => element !== null)?.focus({ preventScroll: true });
+  };
   createEffect(
     on(
       isDrawerOpen,
-      (isOpen) =>
-        workspace
-          .querySelector<HTMLElement>(isOpen ? '.workspace-sidebar' : '.split-pane-focused')
-          ?.focus({ preventScroll: true }),
+      (isOpen) => {
+        if (isOpen) focusFirst('.workspace-sidebar :is([data-item], [role="tab"])[tabindex="0"]', '.workspace-sidebar');
+        // Whoever chose something is there already.
+        else if (!document.activeElement?.closest('.app-middle')) {
+          focusFirst('.split-pane-focused [data-shows-chats]', '[data-shows-chats]', '.split-pane-focused');
+        }
+      },
       { defer: true },
     ),
   );

@@ -18,8 +18,13 @@ export const AgentDeleteDialog = (props: AgentDeleteDialogProps) => {
       tone="destructive"
       media={<AgentAvatar agent={props.agent} style={{ '--agent-avatar-size': '44px' }} />}
       title={t('sidebar.delete.title', { name: props.agent.name })}
-      description={t('sidebar.delete.agentDescription')}
+      description={
+        <>
+          {t('sidebar.delete.agentDescription')} <strong>{t('sidebar.delete.agentFiles')}</strong>
+        </>
+      }
       confirmLabel={t('common.delete')}
+      initialFocus="cancel"
       onCancel={props.onClose}
       onConfirm={() => {
         props.onConfirm();
