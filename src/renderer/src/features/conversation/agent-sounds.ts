@@ -1,7 +1,7 @@
-import { createEffect } from 'solid-js';
+import { onCleanup } from 'solid-js';
 import { appPort } from '../../ports.ts';
 import { createAgentEventSounds } from '../../sounds/agent-event-sounds.ts';
-import { soundPreferences } from '../../sounds/sound-preferences.ts';
+import { onSoundPreferencesChange, soundPreferences } from '../../sounds/sound-preferences.ts';
 import { useServers } from '../servers/servers-context.tsx';
 import { usePlatform } from '../window/platform-context.tsx';
 import { useAgents } from '../workspace/agents-context.tsx';
@@ -14,12 +14,14 @@ export const AgentSounds = (): null => {
   const notifies = (agentId: string): boolean =>
     activeServer()?.notificationsMuted !== true && agentOf(agentId)?.notifications !== false;
   // One moment has one sound: the desktop's, or the page's own.
-  createEffect(() => {
+  const tell = (): void => {
     const { enabled, events } = soundPreferences();
-    void appPort()
+    appPort()
       .notifications.setEventSoundPlays(enabled && events.notification.enabled)
       .catch(() => {});
-  });
+  };
+  tell();
+  onCleanup(onSoundPreferencesChange(tell));
   useAgentEvents().onAnyAgentEvent(createAgentEventSounds({ notifies, windowInFront: usePlatform().appFocused }));
   return null;
 };
