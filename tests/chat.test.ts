@@ -134,6 +134,7 @@ test('what a person marks in a chat stays marked, a pinned plan makes room for t
 
   await page.getByRole('button', { name: 'Open the side panel' }).click();
   const panel = page.getByRole('complementary', { name: 'Side panel' });
+  await panel.getByRole('button', { name: 'Files' }).click();
   await panel.getByText('found.txt').click();
   await panel.getByText('Three queries').waitFor();
 });
