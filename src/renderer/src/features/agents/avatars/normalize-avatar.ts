@@ -12,9 +12,10 @@ export interface AvatarSource extends Size {
   readonly animated: boolean;
 }
 
-/** What went wrong, in words for the person. */
-const readable = (failure: unknown): Error =>
-  new Error(currentText().t(failureText(failure instanceof AvatarFileError ? failure.code : 'processFailed')), {
+/** Its message is for the person, in their language. */
+export class AvatarFailureMessage extends Error {}
+const readable = (failure: unknown): AvatarFailureMessage =>
+  new AvatarFailureMessage(currentText().t(failureText(failure instanceof AvatarFileError ? failure.code : 'processFailed')), {
     cause: failure,
   });
 
@@ -40,6 +41,10 @@ const readAsDataUrl = (file: File): Promise<string> =>
     reader.onerror = () => reject(reader.error);
     reader.readAsDataURL(file);
   });
+
+/** What to tell the person. `fallback`: for a failure that says nothing by itself. */
+export const avatarFailureText = (failure: unknown, fallback: string): string =>
+  failure instanceof AvatarFailureMessage ? failure.message : currentText().errorMessage(failure, fallback);
 
 /** Reads a chosen file for the crop dialog. A failure says why it cannot become a photo. */
 export const loadAvatarSource = async (file: File): Promise<AvatarSource> => {
