@@ -2,6 +2,7 @@ import {
   type AgentBackupModels,
   type AgentModelChoice,
   type AgentModelOption,
+  BACKUP_MODELS_LIMIT,
   DEFAULT_PROVIDER_ACCOUNT,
   isProviderId,
   sameAgentModelChoice,
@@ -59,3 +60,23 @@ export const backupModelOptions = (source: BackupModelSource, taken: readonly Ag
 /** Null: the agent asks, and has no model that it would propose first. */
 export const storedBackupModels = (models: AgentBackupModels): AgentBackupModels | null =>
   models.automatic || models.order.length > 0 ? models : null;
+
+/** What an agent can go on with at once: first what was chosen for that. */
+export const readyBackupModels = (
+  own: AgentModelChoice,
+  order: readonly AgentModelChoice[],
+  source: BackupModelSource,
+): readonly BackupModelOption[] =>
+  [
+    ...order.filter((choice) => !sameAgentModelChoice(choice, own)).map((choice) => backupModelOption(choice, source)),
+    ...backupModelOptions(source, [own, ...order]),
+  ].filter(({ state }) => state === 'ready');
+
+/** From now on the agent goes on with it by itself. */
+export const rememberedBackupModels = (
+  choice: AgentModelChoice,
+  models: AgentBackupModels | null | undefined,
+): AgentBackupModels => {
+  const others = (models?.order ?? []).filter((other) => !sameAgentModelChoice(other, choice));
+  return { automatic: true, order: [choice, ...others].slice(0, BACKUP_MODELS_LIMIT) };
+};

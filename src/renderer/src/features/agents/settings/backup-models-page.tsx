@@ -7,17 +7,16 @@ import { IconButton } from '@tevu/ui/icon-button.tsx';
 import { Item, ItemActions, ItemContent, ItemMedia, ItemTitle } from '@tevu/ui/item.tsx';
 import { SearchSelect } from '@tevu/ui/search-select.tsx';
 import { SwitchField } from '@tevu/ui/switch.tsx';
-import { type TextValue, useText } from '@tevu/ui/text.tsx';
+import { useText } from '@tevu/ui/text.tsx';
 import { createMemo, Index, Show } from 'solid-js';
-import { useTurns } from '../../conversation/turns-context.tsx';
 import { useAgents } from '../../workspace/agents-context.tsx';
 import {
   type BackupModelOption,
-  type BackupModelSource,
   backupModelOption,
   backupModelOptions,
   storedBackupModels,
 } from '../backup-models/backup-models.ts';
+import { backupModelLabel, useBackupModelSource } from '../backup-models/use-backup-models.ts';
 import { ProviderMark } from '../picker/provider-mark.tsx';
 import { useAgentSettings } from './agent-settings.ts';
 
@@ -27,23 +26,9 @@ const STATE_LABELS = {
   unavailable: 'agentSettings.backupModels.unavailable',
 } as const satisfies Record<BackupModelOption['state'], MessageKey | null>;
 
-const labelOf = ({ model, account }: BackupModelOption, t: TextValue['t']): string => {
-  if (!account) return model;
-  const { status, number } = account;
-  return `${model} (${status.label ?? status.email ?? t('provider.account.numbered', { number })})`;
-};
-
 const createBackupModels = () => {
-  const turns = useTurns();
-  const { agentStatus, modelOptions } = useAgents();
   const { backupModels } = useAgentSettings();
-  const source = createMemo(
-    (): BackupModelSource => ({
-      modelOptions: modelOptions() ?? [],
-      providers: agentStatus()?.providers ?? [],
-      limited: turns.usageLimitedModels,
-    }),
-  );
+  const source = useBackupModelSource();
   const order = () => backupModels.value()?.order ?? [];
   const entries = createMemo(() => order().map((choice) => backupModelOption(choice, source())));
   return { source, order, entries };
@@ -120,21 +105,21 @@ export const BackupModelsPage = () => {
                   <ProviderMark rail={entry().choice.provider} />
                 </ItemMedia>
                 <ItemContent>
-                  <ItemTitle>{labelOf(entry(), t)}</ItemTitle>
+                  <ItemTitle>{backupModelLabel(entry(), t)}</ItemTitle>
                 </ItemContent>
                 <ItemActions>
                   <Show when={STATE_LABELS[entry().state]}>{(label) => <Badge>{t(label())}</Badge>}</Show>
                   <Show when={index > 0}>
                     <IconButton
                       class="agent-settings-model-up"
-                      label={t('agentSettings.backupModels.moveUp', { model: labelOf(entry(), t) })}
+                      label={t('agentSettings.backupModels.moveUp', { model: backupModelLabel(entry(), t) })}
                       onClick={() => moveUp(index)}
                     >
                       <ArrowUpIcon />
                     </IconButton>
                   </Show>
                   <IconButton
-                    label={t('agentSettings.backupModels.remove', { model: labelOf(entry(), t) })}
+                    label={t('agentSettings.backupModels.remove', { model: backupModelLabel(entry(), t) })}
                     onClick={() => remove(index)}
                   >
                     <XIcon />
@@ -149,7 +134,7 @@ export const BackupModelsPage = () => {
               options={addable()}
               value={null}
               optionValue={({ key }) => key}
-              label={(option) => labelOf(option, t)}
+              label={(option) => backupModelLabel(option, t)}
               onChange={({ choice }) => save({ order: [...order(), choice] })}
             >
               <span class="tevu-select-value">{t('agentSettings.backupModels.add')}</span>
