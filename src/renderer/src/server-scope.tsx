@@ -16,6 +16,7 @@ import { OpenedChatProvider } from './features/workspace/chats/opened-chat-conte
 import { NavigationProvider } from './features/workspace/navigation-context.tsx';
 import { PresenceProvider } from './features/workspace/presence-context.tsx';
 import { SpacesProvider } from './features/workspace/spaces-context.tsx';
+import { AgentTasksProvider } from './features/workspace/threads/agent-tasks-context.tsx';
 import { nestedProviders } from './nested-providers.tsx';
 
 /** What stands in it is thrown away whole when the window shows another server, and lives through a lost connection. */
@@ -43,6 +44,7 @@ const ScopedProviders = nestedProviders([
   AgentsProvider,
   KeptAgentProvider,
   TurnsProvider,
+  AgentTasksProvider,
   AgentThreadsProvider,
   ConversationProvider,
   AgentStatesProvider,
