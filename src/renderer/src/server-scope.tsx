@@ -14,6 +14,7 @@ import { AgentsProvider } from './features/workspace/agents-context.tsx';
 import { ChatsProvider } from './features/workspace/chats/chats-context.tsx';
 import { OpenedChatProvider } from './features/workspace/chats/opened-chat-context.tsx';
 import { NavigationProvider } from './features/workspace/navigation-context.tsx';
+import { OpenedNotifications } from './features/workspace/opened-notifications.ts';
 import { PresenceProvider } from './features/workspace/presence-context.tsx';
 import { SpacesProvider } from './features/workspace/spaces-context.tsx';
 import { AgentTasksProvider } from './features/workspace/threads/agent-tasks-context.tsx';
@@ -58,6 +59,7 @@ export const ServerScope = (props: ParentProps) => (
   <ServerScopeBoundary>
     <ScopedProviders>
       <AgentSounds />
+      <OpenedNotifications />
       <AnswersLive />
       {props.children}
     </ScopedProviders>
