@@ -13,9 +13,11 @@ import {
 } from '@tevu/contracts/ipc-attachments';
 import type { FileQuoteTarget } from '@tevu/contracts/message-markers';
 import { LOCAL_SERVER_ID } from '@tevu/contracts/servers';
+import { fileReferenceName, withoutLines } from '@tevu/ui/features/message-text/files/file-references.ts';
 import type { AttachmentAction, FileTarget } from '@tevu/ui/features/message-text/message-scope.tsx';
 import { isVectorType } from '@tevu/ui/features/message-text/pictures/vector-picture.tsx';
 import { conversationPort } from '../../../../ports.ts';
+import type { AgentChat } from '../../conversations.ts';
 import type { AgentChatTarget } from '../../model/chat-target.ts';
 
 /** A file or folder that somebody opens from a chat. */
@@ -75,6 +77,12 @@ const attachmentContent = async ({ name, mimeType, previewUrl }: AttachmentSumma
   };
 };
 
+export const isFolder = (file: ChatFile): file is FileTarget => file.kind === 'workspace' && /[/\\]$/.test(file.path);
+
+/** What the loaded messages of a chat carry. */
+export const attachmentsOf = (chat: Pick<AgentChat, 'messages'>): readonly AttachmentSummary[] =>
+  chat.messages.flatMap(({ attachments = [] }) => attachments);
+
 interface ReadOptions {
   readonly maxBytes?: number;
   /** The chat wants to draw it, and no person has asked for it. */
@@ -82,32 +90,64 @@ interface ReadOptions {
 }
 
 /** The files that the chat with an agent names. */
-export const createChatFiles = ({ serverId, id: agentId }: AgentChatTarget) => {
+export const createChatFiles = (
+  { serverId, id: agentId }: AgentChatTarget,
+  /** Those of the loaded messages. */
+  attached: () => readonly AttachmentSummary[],
+) => {
   const port = () => conversationPort().agent;
   const attachmentAddress = (id: string): string =>
     serverId === LOCAL_SERVER_ID
       ? schemeAddress('attachment', encodeURIComponent(id))
       : schemeAddress('remoteAttachment', `${encodeURIComponent(serverId)}/${encodeURIComponent(id)}`);
 
+  const folder = (path: string): Promise<WorkspaceDirectory> => port().listWorkspaceDirectory({ agentId, path }, serverId);
+  /** Rejects with what the person should read. */
+  const read = async (file: ChatFile, { maxBytes, isUnasked }: ReadOptions = {}): Promise<FileContent> => {
+    if (file.kind === 'attachment') return attachmentContent(file.attachment);
+    const { kind, path } = file;
+    const limit = maxBytes === undefined ? {} : { maxBytes };
+    return contentOf(
+      kind === 'shared'
+        ? await port().previewSharedFile({ path, ...limit }, serverId)
+        : await port().previewWorkspaceFile({ agentId, path, ...limit, ...(isUnasked && { isUnasked }) }, serverId),
+    );
+  };
+  const act = async (file: ChatFile, action: AttachmentAction): Promise<void> => {
+    if (file.kind === 'attachment') return port().openAttachment({ attachmentId: file.attachment.id, action }, serverId);
+    if (action === 'copy' || action === 'copy-path') throw new Error('Only attachments are copied.');
+    const { kind, path } = file;
+    if (kind === 'shared') await port().openSharedFile({ path, action }, serverId);
+    else await port().openWorkspaceFile({ agentId, path, action }, serverId);
+  };
+  /** In place of a file that cannot be shown. Null when there is nothing. */
+  const standIn = async (file: FileTarget): Promise<FileContent | WorkspaceDirectory | null> => {
+    // Agents often leave out the slash that ends the name of a folder.
+    const listed = file.kind === 'workspace' ? await folder(file.path).catch(() => null) : null;
+    if (listed !== null) return listed;
+    const name = fileReferenceName(withoutLines(file.path));
+    const copy = attached().findLast((attachment) => attachment.name === name && canShow(attachment));
+    if (copy !== undefined) return attachmentContent(copy);
+    if (file.kind !== 'shared' || serverId !== LOCAL_SERVER_ID) return null;
+    return act(file, 'reveal').then(
+      () => ({ kind: 'none' as const }),
+      () => null,
+    );
+  };
+
   return {
-    /** Rejects with what the person should read. */
-    read: async (file: ChatFile, { maxBytes, isUnasked }: ReadOptions = {}): Promise<FileContent> => {
-      if (file.kind === 'attachment') return attachmentContent(file.attachment);
-      const { kind, path } = file;
-      const limit = maxBytes === undefined ? {} : { maxBytes };
-      return contentOf(
-        kind === 'shared'
-          ? await port().previewSharedFile({ path, ...limit }, serverId)
-          : await port().previewWorkspaceFile({ agentId, path, ...limit, ...(isUnasked && { isUnasked }) }, serverId),
-      );
-    },
-    folder: (path: string): Promise<WorkspaceDirectory> => port().listWorkspaceDirectory({ agentId, path }, serverId),
-    act: async (file: ChatFile, action: AttachmentAction): Promise<void> => {
-      if (file.kind === 'attachment') return port().openAttachment({ attachmentId: file.attachment.id, action }, serverId);
-      if (action === 'copy' || action === 'copy-path') throw new Error('Only attachments are copied.');
-      const { kind, path } = file;
-      if (kind === 'shared') await port().openSharedFile({ path, action }, serverId);
-      else await port().openWorkspaceFile({ agentId, path, action }, serverId);
+    read,
+    act,
+    /** What the person sees who opens it. */
+    open: async (file: ChatFile): Promise<FileContent | WorkspaceDirectory> => {
+      if (isFolder(file)) return folder(file.path);
+      try {
+        return await read(file);
+      } catch (failure) {
+        const shown = file.kind === 'attachment' ? null : await standIn(file).catch(() => null);
+        if (shown === null) throw failure;
+        return shown;
+      }
     },
     /** The file that a passage was quoted from, at that passage. */
     quoted: (quote: FileQuoteTarget): ChatFile => {
