@@ -13,6 +13,7 @@ import {
 } from '@tevu/contracts/ipc-attachments';
 import type { FileQuoteTarget } from '@tevu/contracts/message-markers';
 import { LOCAL_SERVER_ID } from '@tevu/contracts/servers';
+import { decodeText } from '@tevu/contracts/text-encoding';
 import { fileReferenceName, withoutLines } from '@tevu/ui/features/message-text/files/file-references.ts';
 import type { AttachmentAction, FileTarget } from '@tevu/ui/features/message-text/message-scope.tsx';
 import { isVectorType } from '@tevu/ui/features/message-text/pictures/vector-picture.tsx';
@@ -51,11 +52,10 @@ const pictureAddress = (mimeType: string, bytes: Uint8Array): string => `data:${
 
 const contentOf = ({ previewKind: kind, mimeType, bytes, truncated, pageUrl, html }: FilePreview): FileContent => {
   if (kind === 'docx') return { kind, markup: html };
+  const release = pageUrl === undefined ? undefined : () => void conversationPort().agent.releaseFilePreview(pageUrl);
+  if (kind === 'pdf' && pageUrl !== undefined) return { kind, address: pageUrl, release };
   if (!bytes) return { kind: 'none' };
-  if (isTextKind(kind)) {
-    const release = pageUrl && (() => void conversationPort().agent.releaseFilePreview(pageUrl));
-    return { kind, text: new TextDecoder().decode(bytes), isCut: truncated, page: pageUrl, release: release || undefined };
-  }
+  if (isTextKind(kind)) return { kind, text: decodeText(bytes), isCut: truncated, page: pageUrl, release };
   if (kind === 'image') return { kind, address: pictureAddress(mimeType, bytes), isVector: isVectorType(mimeType) };
   if (kind !== 'audio' && kind !== 'video') return { kind: 'none' };
   const address = URL.createObjectURL(new Blob([bytes.slice()], { type: mimeType }));
@@ -71,7 +71,7 @@ const attachmentContent = async ({ name, mimeType, previewUrl }: AttachmentSumma
   const bytes = new Uint8Array(await answer.arrayBuffer());
   return {
     kind,
-    text: new TextDecoder().decode(bytes.subarray(0, FILE_PREVIEW_LIMITS.textBytes)),
+    text: decodeText(bytes.subarray(0, FILE_PREVIEW_LIMITS.textBytes)),
     isCut: bytes.length > FILE_PREVIEW_LIMITS.textBytes,
     page: isChatVisualMimeType(mimeType) ? chatVisualPageUrl(previewUrl) : undefined,
   };
