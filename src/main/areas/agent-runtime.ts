@@ -163,7 +163,7 @@ const createDeliveryRoutes = ({ services }: Application): DeliveryRoutes =>
     mailbox: services.mailbox,
     claude: deferred(() => services.claudeRoutes),
     hostRunId: randomUUID(),
-    memberMayUse: () => false, // TODO(team-host): the member's access to the agent.
+    memberMayUse: (memberId, agentId) => services.teamDoorkeeper.mayChat(memberId, agentId),
   });
 
 const createTurns = ({ services, shutDown, teardown }: Application): Turns => {
@@ -215,10 +215,7 @@ const createTurns = ({ services, shutDown, teardown }: Application): Turns => {
     assertDeliveryRoute: (agent, context) => services.deliveryRoutes.assertDelivery(agent, context),
     drainHooks: {
       isSpaceArchived: (agentId) => agentSpaceArchived(database.connection, agentId),
-      followUsageLimit: (agentId) => {
-        services.agentService.applyPendingRuntime(agentId);
-        return false;
-      },
+      followUsageLimit: (agentId) => services.agentService.followUsageLimit(agentId),
       startRequestedNewChat: (agentId) => services.agentService.startRequestedNewChat(agentId),
       dropRequestedNewChat: (agentId) => services.agentService.dropRequestedNewChat(agentId),
     },

@@ -14,6 +14,7 @@ import { type MessageSending, messageSending } from './message-sending.ts';
 import { type ProfileDrafting, profileDrafting } from './profile-drafting.ts';
 import { type QueueCommands, queueCommands } from './queue-commands.ts';
 import { type SideQuestions, sideQuestions } from './side-questions.ts';
+import { type UsageLimitMoves, usageLimitMoves } from './usage-limit-moves.ts';
 import { type Views, views } from './views.ts';
 
 /**
@@ -37,12 +38,13 @@ export interface AgentService
     Chats,
     SideQuestions,
     FailedTurns,
+    UsageLimitMoves,
     Life {}
 
 export const createAgentService = (collaborators: AgentCollaborators): AgentService => {
   const updates = agentUpdates(collaborators);
   const generations = new ProfileClients<AgentProviderClient>();
-  const { currentFailures, ...failures } = failedTurns(collaborators, () => overview.publishRuntimeSnapshot());
+  const { currentFailures, restoreFailures, ...failures } = failedTurns(collaborators, () => overview.publishRuntimeSnapshot());
   const overview = views(collaborators, currentFailures);
   collaborators.events.subscribe((event) => {
     if (event.type === 'turn-completed') updates.applyPendingRuntime(event.agentId);
@@ -61,6 +63,7 @@ export const createAgentService = (collaborators: AgentCollaborators): AgentServ
     ...answers(collaborators),
     ...chats(collaborators),
     ...sideQuestions(collaborators, generations),
-    ...life(collaborators, updates),
+    ...usageLimitMoves(collaborators, updates),
+    ...life(collaborators, updates, restoreFailures),
   };
 };

@@ -15,7 +15,7 @@ import { useSettings } from '../settings/settings-context.tsx';
 import { useAgents } from '../workspace/agents-context.tsx';
 import { ChatNotices } from './chat-notices.tsx';
 import './composer.css';
-import { agentChat } from '../conversation/model/chat-target.ts';
+import { agentChat, rightsIn } from '../conversation/model/chat-target.ts';
 import { type ComposerReply, ComposerView } from './composer-view.tsx';
 import { useComposers } from './composers-context.tsx';
 import { contextUsageOf } from './context-usage/context-usage.ts';
@@ -133,6 +133,7 @@ const AgentComposer = (props: { agent: AgentProfile }) => {
       <QueuePanel target={target} />
       <ComposerView
         draft={draft()}
+        rights={rightsIn(target)}
         onDraftChange={(changed) => composers.changeDraft(target, changed)}
         offered={{
           get agents() {

@@ -303,6 +303,7 @@ const turns = createSimpleContext({
         if (isTaken && names.length > 1) toast.success(t('chat.delegation.stopped.toast', { names: names.join(', ') }));
         return isTaken;
       },
+      stopTurn: (agentId, turnId) => attempt({ agentId, failure: 'stop' }, () => port().interrupt({ agentId, turnId }, serverId)),
       acknowledgeFailedTurn: (agentId) => {
         const turnId = untrack(() => failedTurns.values[agentId]);
         if (turnId === undefined) return;

@@ -94,6 +94,8 @@ export interface Turns {
   readonly reorderQueue: (agentId: string, deliveryIds: readonly string[]) => Promise<boolean>;
   /** Also one that has not begun yet. */
   readonly stopActiveTurn: (agentId: string) => Promise<boolean>;
+  /** Also one that is over and left helpers at work. */
+  readonly stopTurn: (agentId: string, turnId: string) => Promise<boolean>;
   /** The person has seen what went wrong. */
   readonly acknowledgeFailedTurn: (agentId: string) => void;
   readonly dismissNextStepSuggestion: (agentId: string, threadId: string) => void;

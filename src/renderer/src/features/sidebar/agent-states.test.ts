@@ -12,6 +12,7 @@ const nothing: AgentActivity = {
   usageLimits: {},
   unreadReplies: {},
   recentReplies: {},
+  withHelpers: new Set(),
 };
 /** Messages of routines in the agent's queue. */
 const routines = (...deliveries: [status: QueueDelivery['status'], turnId?: string][]) => ({

@@ -11,7 +11,7 @@ import type { ApprovalMode } from '@tevu/contracts/ipc-approvals';
 import { useText } from '@tevu/ui/text.tsx';
 import { type Accessor, createContext, createSignal, onCleanup, useContext } from 'solid-js';
 import type { AgentProfile } from '../../conversation/model/agent-profile.ts';
-import { useChatView } from '../../conversation/timeline/chat-view.ts';
+import { useAgentChatView } from '../../conversation/timeline/chat-view.ts';
 import { useAgents } from '../../workspace/agents-context.tsx';
 import { instructionsTooLong } from '../instructions-limit.tsx';
 import { createSetting, createTextSetting, type Setting, type TextSetting } from './setting.ts';
@@ -53,7 +53,7 @@ export interface AgentSettings {
 export const createAgentSettings = (): AgentSettings => {
   const { errorDetails, t } = useText();
   const { updateAgent } = useAgents();
-  const { agent, permissions } = useChatView();
+  const { agent, permissions } = useAgentChatView();
   const [page, openPage] = createSignal<AgentSettingsPage | null>(null);
   const [failure, setFailure] = createSignal<AgentSettings['failure'] extends Accessor<infer Failure> ? Failure : never>(null);
 

@@ -12,7 +12,7 @@ import { useAgents } from '../../workspace/agents-context.tsx';
 import { useConversation } from '../conversation-context.tsx';
 import type { AgentProfile } from '../model/agent-profile.ts';
 import { useSidePanel } from '../panel/side-panel-context.ts';
-import { useChatView } from '../timeline/chat-view.ts';
+import { useAgentChatView } from '../timeline/chat-view.ts';
 import type { PendingPrompt } from '../turns.ts';
 import { useTurns } from '../turns-context.tsx';
 import { ApprovalCard } from './approval/approval-card.tsx';
@@ -71,7 +71,7 @@ const AgentCards = (props: { agent: AgentProfile }) => {
   const blockOf = ({ requestId }: PendingPrompt) =>
     chat(agentId).messages.findLast((row) => row.questionPrompt?.requestId === requestId)?.uiBlock;
   const approval = createMemo(() => turns.approvalOf(agentId, threadId()));
-  const { permissions } = useChatView();
+  const { permissions } = useAgentChatView();
   const { openSidePanelPane } = useSidePanel();
 
   useNoticeLive(() => {

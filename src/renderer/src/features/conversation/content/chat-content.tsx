@@ -13,7 +13,7 @@ import { useNavigation } from '../../workspace/navigation-context.tsx';
 import { chatKey } from '../model/chat-target.ts';
 import { panelFilesOf } from '../panel/files/panel-files.ts';
 import { useSidePanel } from '../panel/side-panel-context.ts';
-import { useChatView } from '../timeline/chat-view.ts';
+import { useAgentChatView } from '../timeline/chat-view.ts';
 import { useUiErrors } from '../ui-errors-context.tsx';
 import './chat-content.css';
 import { attachmentsOf, type ChatFile, canShow, createChatFiles } from './files/chat-files.ts';
@@ -30,7 +30,7 @@ export const ChatContent = (props: ParentProps) => {
   const { selectAgent } = useNavigation();
   const composers = useComposers();
   const { appendUiError } = useUiErrors();
-  const { chat, quotes, target } = useChatView();
+  const { chat, quotes, target } = useAgentChatView();
   const { openSidePanelPane, sidePanelOpen } = useSidePanel();
   const files = createChatFiles(target, () => attachmentsOf(chat));
   const pictures = createPictureFiles(files);
