@@ -21,6 +21,7 @@ export * as preferences from './areas/preferences.ts';
 export * as providers from './areas/providers.ts';
 export * as resourceMonitor from './areas/resource-monitor.ts';
 export * as routines from './areas/routines.ts';
+export * as serverMode from './areas/server-mode.ts';
 export * as servers from './areas/servers.ts';
 export * as spaces from './areas/spaces.ts';
 export * as taskQueues from './areas/task-queues.ts';
