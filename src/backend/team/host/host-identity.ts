@@ -38,11 +38,18 @@ const checkedName = (given: string): string => {
   return name;
 };
 
+const identityOf = ({ serverId, serverName, publicKey, enabledOnLaunch, serverLogo }: StoredTeam): TeamIdentity => {
+  const fingerprint = hostFingerprint(publicKey);
+  return { serverId, serverName, fingerprint, publicKey, enabledOnLaunch, logoVersion: serverLogo?.version ?? null };
+};
+
 /** Who this host is towards others: its key, its name and its logo. */
 export class HostIdentity {
   readonly #team: ActiveTeam;
   readonly #cipher: SecretCipher;
   readonly #logoFolder: string;
+  /** Asked for with every event, and it takes a while to read the key. */
+  #known: { readonly team: StoredTeam; readonly identity: TeamIdentity } | null = null;
 
   constructor(team: ActiveTeam, cipher: SecretCipher, logoFolder: string) {
     this.#team = team;
@@ -53,9 +60,8 @@ export class HostIdentity {
   get current(): TeamIdentity | null {
     const team = this.#team.current;
     if (team === null) return null;
-    const { serverId, serverName, publicKey, enabledOnLaunch, serverLogo } = team;
-    const fingerprint = hostFingerprint(publicKey);
-    return { serverId, serverName, fingerprint, publicKey, enabledOnLaunch, logoVersion: serverLogo?.version ?? null };
+    if (this.#known?.team !== team) this.#known = { team, identity: identityOf(team) };
+    return this.#known.identity;
   }
 
   create({ serverName, owner }: NewHost): Operation<TeamIdentity> {
