@@ -10,6 +10,7 @@ export * as application from './areas/application.ts';
 export * as channels from './areas/channels.ts';
 export * as claudeProxy from './areas/claude-proxy.ts';
 export * as compaction from './areas/compaction.ts';
+export * as customAgents from './areas/custom-agents.ts';
 export * as database from './areas/database.ts';
 export * as documents from './areas/documents.ts';
 export * as files from './areas/files.ts';

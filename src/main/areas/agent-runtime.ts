@@ -215,10 +215,7 @@ const createTurns = ({ serverMode, services, shutDown, teardown }: Application):
     assertDeliveryRoute: (agent, context) => services.deliveryRoutes.assertDelivery(agent, context),
     drainHooks: {
       isSpaceArchived: (agentId) => agentSpaceArchived(database.connection, agentId),
-      followUsageLimit: (agentId) => {
-        services.agentService.applyPendingRuntime(agentId);
-        return false;
-      },
+      followUsageLimit: (agentId) => services.agentService.followUsageLimit(agentId),
       startRequestedNewChat: (agentId) => services.agentService.startRequestedNewChat(agentId),
       dropRequestedNewChat: (agentId) => services.agentService.dropRequestedNewChat(agentId),
     },
