@@ -33,6 +33,7 @@ const inBench = async (measure: (application: Application, members: Worker) => P
     folders: applicationFolders(['--user-data-dir', folder]),
     secrets: createSafeStorageCipher({ userDataPath: folder, keyring: { isReady: () => true, key: () => null } }),
     serverMode: null,
+    localServer: null,
     whenStarted: () => {},
   });
   const { agentAccess, database, preferences, teamHost, teamStore } = application.services;
@@ -41,7 +42,7 @@ const inBench = async (measure: (application: Application, members: Worker) => P
     await runCauseEffect(database.initialize());
     registerAreas(application);
     await runCauseEffect(agentAccess.load());
-    await teamHost.openServer('A busy server');
+    await teamHost.openServer({ serverName: 'A busy server' });
     const { inviteUrl } = await teamHost.createInvite({ role: 'member' });
     const request = { inviteToken: parseDirectServerCode(inviteUrl)!.invite, username: 'ben', password: 'a long password' };
     const { sessionToken: token } = await runCauseEffect(teamStore.invitations.accept(request));

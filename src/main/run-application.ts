@@ -69,6 +69,7 @@ export const runApplication = (start: ApplicationStart): RunningApplication => {
     build,
     folders,
     serverMode: null,
+    localServer: null,
     pages,
     services: createServices(() => application),
     // Without one the start fails, and whoever still waits for it ends with the process.

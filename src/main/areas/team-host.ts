@@ -153,7 +153,7 @@ const tellPages = ({ events, services }: Application): void => {
 };
 
 export const register = (application: Application): void => {
-  const { api, door, serverMode, services, whenStarted } = application;
+  const { api, door, localServer, serverMode, services, whenStarted } = application;
   const { account, agentAccess, agentSteps, teamChat, teamHost, teamPeople, teamServer, teamStore } = services;
   door.register('host', hostHandlers(teamHost, teamStore, teamPeople));
   serveTeam(api, { host: teamHost, team: teamStore, support: (limit) => teamServer.support(limit) });
@@ -172,5 +172,6 @@ export const register = (application: Application): void => {
       logger.warn('The owner of the team keeps an older name.', failure),
     );
   });
-  whenStarted(() => (serverMode === null ? teamHost.open() : teamHost.openServer(`Tevu on ${hostname()}`)));
+  const server = localServer ?? (serverMode && { serverName: `Tevu on ${hostname()}` });
+  whenStarted(() => (server === null ? teamHost.open() : teamHost.openServer(server)));
 };

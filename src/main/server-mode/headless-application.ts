@@ -9,7 +9,7 @@ import { Teardown } from '../life-cycle/teardown.ts';
 import { createServices } from '../services.ts';
 import { TeamApi } from '../team-api/team-api.ts';
 
-type Given = Pick<Application, 'build' | 'folders' | 'secrets' | 'serverMode' | 'whenStarted'>;
+type Given = Pick<Application, 'build' | 'folders' | 'localServer' | 'secrets' | 'serverMode' | 'whenStarted'>;
 
 /** The application as it is where no window ever opens. `released`: what comes after everything else has ended. */
 export const headlessApplication = (given: Given, released: () => unknown = () => {}): Application => {

@@ -27,6 +27,13 @@ export interface TeamHostOptions {
   readonly port: number | null;
 }
 
+export const LOCAL_OWNER = 'owner';
+interface NewServer {
+  readonly serverName: string;
+  /** Without one nobody signs in as the owner: whoever may administer the server pairs a device. */
+  readonly ownerSecret?: string;
+}
+
 // TODO(account): hosts of an account that the account service knows, and their members there.
 // TODO(remote-desktop): what the status says of the screen, and sessions that keep the application from restarting.
 
@@ -93,14 +100,13 @@ export class TeamHost {
   }
 
   /** A server has no person at it: its host is there from the first start, belongs to no account, and always serves. */
-  async openServer(serverName: string): Promise<HostStatus> {
+  async openServer({ ownerSecret = randomToken(), serverName }: NewServer): Promise<HostStatus> {
     const { team } = this.#options;
     await this.#inTurn(async () => {
       await runCauseEffect(team.load());
       await runCauseEffect(team.activate(null));
       if (team.identity.current !== null) return;
-      // Nobody signs in as the owner: whoever may administer the server pairs a device.
-      const owner = { username: 'owner', password: randomToken() };
+      const owner = { username: LOCAL_OWNER, password: ownerSecret };
       await runCauseEffect(team.identity.create({ serverName: serverName.slice(0, INPUT_LIMITS.serverName), owner }));
     });
     return this.start();

@@ -14,6 +14,7 @@ export const freshApplication = async (): Promise<Application> => {
     folders: applicationFolders(['--user-data-dir', join(folder, 'installation')]),
     secrets: createSafeStorageCipher({ userDataPath: folder, keyring: { isReady: () => true, key: () => null } }),
     serverMode: null,
+    localServer: null,
     whenStarted: () => {},
   });
   await runCauseEffect(application.services.preferences.load);

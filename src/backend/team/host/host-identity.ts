@@ -30,7 +30,7 @@ export interface HostIdentityChange {
 /** What an address can be made of, in any script. */
 const lettersOf = (name: string): string => name.replace(/[^\p{L}\p{N}]+/gu, '');
 
-const checkedName = (given: string): string => {
+export const checkedServerName = (given: string): string => {
   const name = given.trim();
   const { serverName: max, serverNameMin: min } = INPUT_LIMITS;
   if (name.length < min || name.length > max) throw refuse('invalid', 'error.team.serverNameLength', { min, max });
@@ -66,7 +66,7 @@ export class HostIdentity {
 
   create({ serverName, owner }: NewHost): Operation<TeamIdentity> {
     return Effect.gen({ self: this }, function* () {
-      const name = yield* io(async () => checkedName(serverName));
+      const name = yield* io(async () => checkedServerName(serverName));
       const profile =
         'account' in owner
           ? profileOf(owner.account)
@@ -119,7 +119,7 @@ export class HostIdentity {
 
   update({ serverName, logo }: HostIdentityChange): Operation<TeamIdentity> {
     return Effect.gen({ self: this }, function* () {
-      const name = serverName === undefined ? undefined : yield* io(async () => checkedName(serverName));
+      const name = serverName === undefined ? undefined : yield* io(async () => checkedServerName(serverName));
       const before = this.#team.current?.serverLogo;
       const written = logo ? yield* this.#writeLogo(logo) : undefined;
       const changed = this.#team.change((team) => {
