@@ -18,6 +18,8 @@ export * as images from './areas/images.ts';
 export * as localServers from './areas/local-servers.ts';
 export * as mcp from './areas/mcp.ts';
 export * as memories from './areas/memories.ts';
+export * as memoryHold from './areas/memory-hold.ts';
+export * as notifications from './areas/notifications.ts';
 export * as performanceTrace from './areas/performance-trace.ts';
 export * as preferences from './areas/preferences.ts';
 export * as providers from './areas/providers.ts';
