@@ -8,6 +8,7 @@ import { AgentAccessStore } from '../../backend/team/host/agent-access.ts';
 import { TeamChatStore } from '../../backend/team/host/team-chat.ts';
 import { TeamStore } from '../../backend/team/host/team-store.ts';
 import type { Application, Builders } from '../application.ts';
+import { hostAdminHandlers } from '../ipc/host-admin-handlers.ts';
 import { hostHandlers } from '../ipc/host-handlers.ts';
 import { EventConnections } from '../team-api/event-connections.ts';
 import { TeamHttpServer } from '../team-api/http-server.ts';
@@ -155,6 +156,7 @@ const tellPages = ({ events, services }: Application): void => {
 export const register = (application: Application): void => {
   const { api, door, localServer, serverMode, services, whenStarted } = application;
   const { account, agentAccess, agentSteps, teamChat, teamHost, teamPeople, teamServer, teamStore } = services;
+  door.register('hostAdmin', hostAdminHandlers(application));
   door.register('host', hostHandlers(teamHost, teamStore, teamPeople));
   serveTeam(api, { host: teamHost, team: teamStore, support: (limit) => teamServer.support(limit) });
   servePeople(api, teamPeople, teamChat);
