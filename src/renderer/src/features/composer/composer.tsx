@@ -24,6 +24,7 @@ import { useAgents } from '../workspace/agents-context.tsx';
 import { ChatNotices } from './chat-notices.tsx';
 import './composer.css';
 import { agentChat, rightsIn } from '../conversation/model/chat-target.ts';
+import { composerPickerPlace } from './composer-picker-place.ts';
 import { type ComposerReply, ComposerView } from './composer-view.tsx';
 import { useComposers } from './composers-context.tsx';
 import { contextUsageOf } from './context-usage/context-usage.ts';
@@ -174,7 +175,11 @@ const AgentComposer = (props: { agent: AgentProfile }) => {
             opener={(open) => {
               openModels = open;
             }}
-            above={() => wrap.querySelector('.composer-dock') ?? undefined}
+            place={(chip) => {
+              const composer = wrap.getBoundingClientRect();
+              const field = wrap.querySelector('.composer-dock')?.getBoundingClientRect() ?? chip;
+              return composerPickerPlace(chip, composer, field, innerWidth);
+            }}
             provider={props.agent.provider}
             model={props.agent.model}
             providerAccountId={props.agent.providerAccountId}
