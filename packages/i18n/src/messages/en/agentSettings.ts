@@ -105,6 +105,7 @@ export default defineMessages('agentSettings', {
   'agentSettings.saveFailed': 'The change could not be saved.',
   'agentSettings.session.readFailed': 'The settings could not be loaded.',
   'agentSettings.taskLimit.oneTurn': '{provider} works on one thing at a time.',
+  'agentSettings.taskLimit.title': 'Threads that work at once',
   'agentSettings.title': 'Settings',
   'agentSettings.workspace.title': 'Only its workspace',
   'agentSettings.workspace.confirm': 'Allow all files',

@@ -1,4 +1,5 @@
 import {
+  AGENT_TASK_LIMIT,
   agentNewChatAllowed,
   agentQuickAcknowledgementEnabled,
   BUSY_MESSAGE_MODES,
@@ -69,6 +70,29 @@ const BusyMessages = () => {
   );
 };
 
+/** Each of them asks the model for itself. */
+const ThreadsAtOnce = () => {
+  const { t, format } = useText();
+  const { taskLimit } = useAgentSettings();
+  const counts = Array.from({ length: AGENT_TASK_LIMIT.maximum }, (_, index) => ({
+    count: index + 1,
+    text: format.number(index + 1),
+  }));
+  return (
+    <SettingsField label={t('agentSettings.taskLimit.title')}>
+      <Select
+        options={counts}
+        optionValue="text"
+        optionTextValue="text"
+        value={counts.find(({ count }) => count === (taskLimit.value() ?? AGENT_TASK_LIMIT.default)) ?? null}
+        onChange={(option) => {
+          if (option && option.count !== (taskLimit.value() ?? AGENT_TASK_LIMIT.default)) taskLimit.change(option.count);
+        }}
+      />
+    </SettingsField>
+  );
+};
+
 export const AdvancedPage = () => {
   const { t } = useText();
   const turns = useTurns();
@@ -81,7 +105,7 @@ export const AdvancedPage = () => {
   return (
     <>
       <BusyMessages />
-      {/* TODO(tasks): how many tasks of the agent run at once. */}
+      <ThreadsAtOnce />
       <SwitchField
         label={t('agentSettings.agentNewChat.title')}
         description={t('agentSettings.agentNewChat.description')}

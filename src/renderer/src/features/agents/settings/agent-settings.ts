@@ -11,6 +11,7 @@ import {
 import type { ApprovalMode } from '@tevu/contracts/ipc-approvals';
 import { useText } from '@tevu/ui/text.tsx';
 import { type Accessor, createContext, createSignal, onCleanup, useContext } from 'solid-js';
+import { agentsPort } from '../../../ports.ts';
 import type { AgentProfile } from '../../conversation/model/agent-profile.ts';
 import { useAgentChatView } from '../../conversation/timeline/chat-view.ts';
 import { useAgents } from '../../workspace/agents-context.tsx';
@@ -48,6 +49,8 @@ export interface AgentSettings {
   readonly access: Setting<AgentAccess | undefined>;
   /** Null: as in the application. */
   readonly busyMessageMode: Setting<BusyMessageMode | null>;
+  /** How many threads beside its chat work at once. Null: as many as the application lets. */
+  readonly taskLimit: Setting<number | null>;
   readonly allowNewChat: Setting<boolean | null>;
   readonly quickAcknowledgement: Setting<boolean | null>;
 }
@@ -56,7 +59,7 @@ export interface AgentSettings {
 export const createAgentSettings = (): AgentSettings => {
   const { errorDetails, t } = useText();
   const { updateAgent } = useAgents();
-  const { agent, permissions } = useAgentChatView();
+  const { agent, permissions, target } = useAgentChatView();
   const [page, openPage] = createSignal<AgentSettingsPage | null>(null);
   const [failure, setFailure] = createSignal<AgentSettings['failure'] extends Accessor<infer Failure> ? Failure : never>(null);
 
@@ -144,6 +147,14 @@ export const createAgentSettings = (): AgentSettings => {
       () => agent.busyMessageMode ?? null,
       (busyMessageMode) => ({ busyMessageMode }),
     ),
+    taskLimit: createSetting({
+      stored: () => agent.taskLimit ?? null,
+      save: async (taskLimit) => {
+        setFailure(null);
+        await agentsPort().agent.updateAgentTaskLimit({ agentId: agent.id, taskLimit }, target.serverId);
+      },
+      onFailure,
+    }),
     allowNewChat: setting(
       () => agent.allowNewChat ?? null,
       (allowNewChat) => ({ allowNewChat }),
