@@ -90,6 +90,8 @@ export interface AgentProviderClient {
   readonly contextCompaction: ContextCompactionMode;
   /** False while the process must not be released. */
   readonly canReleaseProcess?: boolean;
+  /** It answers `tevu/sessionSettings/read`. */
+  readonly offersSessionSettings?: boolean;
   start(): void;
   stop(): Effect.Effect<void>;
   /**

@@ -195,6 +195,8 @@ export class AcpAgentClient extends ClientEmitter implements AgentProviderClient
     return this.#connection.running;
   }
 
+  readonly offersSessionSettings = true;
+
   get canReleaseProcess(): boolean {
     return ![...this.#threads.values()].some(({ turn, backgroundUntil }) => turn !== null || backgroundUntil > 0);
   }
