@@ -92,6 +92,8 @@ export interface AgentProviderClient {
   readonly canReleaseProcess?: boolean;
   /** It answers `tevu/sessionSettings/read`. */
   readonly offersSessionSettings?: boolean;
+  /** True while it runs without any program that could answer somebody. */
+  readonly isEmpty?: boolean;
   start(): void;
   stop(): Effect.Effect<void>;
   /**
