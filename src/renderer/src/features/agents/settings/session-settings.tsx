@@ -92,7 +92,7 @@ export const SessionSettings = () => {
   const hasOverrides = () => Object.keys(settings()?.overrides ?? {}).length > 0;
   return (
     <Show when={settings() && (settings()!.options.length > 0 || hasOverrides())}>
-      <SettingsLinkGroup title={t('agentSettings.session.title')}>
+      <SettingsLinkGroup class="agent-settings-program" title={t('agentSettings.session.title')}>
         <Index each={settings()?.options}>
           {(option) => (
             <Setting
@@ -106,7 +106,7 @@ export const SessionSettings = () => {
           <p class="agent-settings-note">{t('agentSettings.session.pending')}</p>
         </Show>
         <Show when={hasOverrides()}>
-          <Button variant="ghost" size="sm" onClick={() => void reset()}>
+          <Button variant="outline" size="sm" onClick={() => void reset()}>
             {t('agentSettings.session.reset')}
           </Button>
         </Show>
