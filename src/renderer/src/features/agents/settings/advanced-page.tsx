@@ -1,3 +1,4 @@
+import { takesMessagesAtWork } from '@tevu/contracts/agent-providers';
 import {
   agentNewChatAllowed,
   agentQuickAcknowledgementEnabled,
@@ -7,6 +8,7 @@ import {
 import { Button } from '@tevu/ui/button.tsx';
 import { SettingsField } from '@tevu/ui/features/settings/settings-panel.tsx';
 import { Item, ItemActions, ItemContent, ItemDescription, ItemTitle } from '@tevu/ui/item.tsx';
+import { providerDisplayName } from '@tevu/ui/provider-names.ts';
 import { Select } from '@tevu/ui/select.tsx';
 import { SwitchField } from '@tevu/ui/switch.tsx';
 import { useText } from '@tevu/ui/text.tsx';
@@ -41,7 +43,7 @@ const ActionRow = (props: ActionRowProps) => (
 const BusyMessages = () => {
   const { t } = useText();
   const { generalSettings } = useSettings();
-  const { busyMessageMode } = useAgentSettings();
+  const { agent, busyMessageMode } = useAgentSettings();
   const options = createMemo(() => [
     {
       id: APP_DEFAULT,
@@ -65,6 +67,11 @@ const BusyMessages = () => {
           if (option && mode !== busyMessageMode.value()) busyMessageMode.change(mode);
         }}
       />
+      <Show when={!takesMessagesAtWork(agent.provider)}>
+        <p class="agent-settings-note">
+          {t('agentSettings.busyMessage.steerUnsupported', { provider: providerDisplayName(agent.provider) })}
+        </p>
+      </Show>
     </SettingsField>
   );
 };
