@@ -49,6 +49,8 @@ export interface AgentSettings {
   readonly access: Setting<AgentAccess | undefined>;
   /** Null: as in the application. */
   readonly busyMessageMode: Setting<BusyMessageMode | null>;
+  /** Null: as in the application. */
+  readonly taskLimit: Setting<number | null>;
   readonly allowNewChat: Setting<boolean | null>;
   readonly quickAcknowledgement: Setting<boolean | null>;
 }
@@ -145,6 +147,10 @@ export const createAgentSettings = (): AgentSettings => {
     busyMessageMode: setting(
       () => agent.busyMessageMode ?? null,
       (busyMessageMode) => ({ busyMessageMode }),
+    ),
+    taskLimit: setting(
+      () => agent.taskLimit ?? null,
+      (taskLimit) => ({ taskLimit }),
     ),
     allowNewChat: setting(
       () => agent.allowNewChat ?? null,
