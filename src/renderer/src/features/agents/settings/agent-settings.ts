@@ -35,6 +35,7 @@ export interface AgentSettings {
   readonly openPage: (page: AgentSettingsPage | null) => void;
   /** What could not be saved last. */
   readonly failure: Accessor<{ readonly message: string; readonly reference: string | null } | null>;
+  readonly tellFailure: (reason: unknown) => void;
   readonly name: TextSetting;
   readonly title: TextSetting;
   readonly instructions: TextSetting;
@@ -88,6 +89,7 @@ export const createAgentSettings = (): AgentSettings => {
     page,
     openPage: (next) => void openPage(next),
     failure,
+    tellFailure: onFailure,
     name,
     title,
     instructions: {
