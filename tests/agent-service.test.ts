@@ -129,3 +129,25 @@ test('Stop ends a turn, and with it all the work that the turn handed on', async
   await askAgents(application, 'interrupt', { agentId: ann!.id, turnId: turnId! });
   await eventually(async () => expect(await statuses()).toEqual(['interrupted', 'interrupted', 'interrupted']));
 });
+
+test('what a person changes about an agent reaches its next turn, which still knows the chat', async () => {
+  const folder = await temporaryFolder();
+  const codex = await installScriptedCodex(folder);
+  await using application = await startApplication({ environment: codex.environment, userData: join(folder, 'data') });
+  const ann = await AgentUnderTest.create(application, 'Ann');
+  const ask = async (text: string) => {
+    await ann.send(text);
+    await eventually(async () => expect((await ann.texts()).at(-1)).toContain(`You said: `));
+    await eventually(async () => expect((await ann.texts()).at(-1)).toContain(text));
+  };
+  await ask('Remember the harbour');
+  await ask('And the second question');
+  expect(await codex.received('thread/start')).toHaveLength(1);
+
+  await askAgents(application, 'updateAgent', { agentId: ann.id, description: 'Answers in verse.' });
+  await ask('Once more');
+  const [, session] = await codex.received('thread/start');
+  expect(session?.params?.developerInstructions).toContain('Answers in verse.');
+  const turn = (await codex.received('turn/start')).at(-1);
+  expect(JSON.stringify(turn?.params?.input)).toContain('Remember the harbour');
+});

@@ -18,9 +18,12 @@ const agentIds = ({ page }: ApplicationUnderTest): Promise<string[]> =>
 
 const chat = (page: Page, name: string) =>
   page.getByRole('complementary', { name: 'Chats' }).getByRole('button', { name }).first();
-const remove = async (page: Page, name: string): Promise<void> => {
+const askToRemove = async (page: Page, name: string): Promise<void> => {
   await chat(page, name).click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Delete' }).click();
+};
+const remove = async (page: Page, name: string): Promise<void> => {
+  await askToRemove(page, name);
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
   await page.getByText(`Deleted ${name}`).waitFor();
 };
@@ -32,6 +35,15 @@ test('a deleted agent can still be had back after a reload and a kill, and goes 
     const { page } = application;
     await AgentUnderTest.create(application, 'Otto');
     await AgentUnderTest.create(application, 'Juno');
+    await askToRemove(page, 'Juno');
+    const question = page.getByRole('alertdialog');
+    await question.getByText('The files in its own folder are erased too.').waitFor();
+    await expect
+      .poll(() => question.getByRole('button', { name: 'Cancel' }).evaluate((button) => button.matches(':focus')))
+      .toBe(true);
+    await page.keyboard.press('Enter');
+    await question.waitFor({ state: 'detached' });
+    expect(await chat(page, 'Juno').count()).toBe(1);
     await remove(page, 'Juno');
     await page.reload();
     await page.getByText('Deleted Juno').waitFor();

@@ -6,12 +6,12 @@ import { ApplicationUnderTest, startApplication } from './support/application.ts
 import { eventually } from './support/eventually.ts';
 import { Screen } from './support/screen.ts';
 import { installScriptedCodex } from './support/scripted-codex-installation.ts';
-import { needPrograms } from './support/system-programs.ts';
+import { needPrograms, SCREEN_PROGRAMS } from './support/system-programs.ts';
 
 const diagram = (colour: string) => `\`\`\`mermaid\nflowchart LR\n  A --> B\n  style A fill:${colour}\n\`\`\``;
 
-test('a person chats in a real window, and no debugger helps the page along', async (context) => {
-  needPrograms(context, 'Xvfb', 'openbox', 'xdotool');
+test('a person chats in a window that is no browser, and no debugger helps the page along', async (context) => {
+  needPrograms(context, ...SCREEN_PROGRAMS);
   const folder = await temporaryFolder();
   const codex = await installScriptedCodex(folder, {
     turns: [
@@ -37,11 +37,17 @@ test('a person chats in a real window, and no debugger helps the page along', as
   await using screen = await Screen.open();
   await using _application = new ApplicationUnderTest(userData, {
     userData,
-    environment: { ...codex.environment, DISPLAY: screen.display, TEVU_DEV_DEBUG_PORT: '' },
+    environment: { ...codex.environment, ...screen.environment, TEVU_DEV_DEBUG_PORT: '' },
   });
   await eventually(async () => expect(await screen.count(0xff00aa)).toBeGreaterThan(1000));
+  const [window = ''] = (await screen.control('search', '--onlyvisible', '--class', 'tevu')).split('\n');
+  await screen.control('windowsize', window, '400', '300');
+  await eventually(async () => expect(await screen.control('getwindowgeometry', window)).toContain('720x480'));
+  // In a browser these would close the window, load the page again, and open tools beside it.
+  await screen.control('key', 'ctrl+w', 'ctrl+r', 'F12', 'shift+Escape');
   await screen.control('type', 'The second');
   await screen.control('key', 'Return');
   await eventually(async () => expect(await screen.count(0x00aaff)).toBeGreaterThan(1000));
+  expect(await screen.control('search', '--onlyvisible', '--class', 'tevu')).toBe(window);
   await eventually(async () => expect(await screen.count(Number.parseInt(stringColour.slice(1), 16))).toBeGreaterThan(200));
 });

@@ -57,6 +57,7 @@ export const start = async ({ bridgeScript, pagesFolder }: Bundles): Promise<voi
     pageScript: readFileSync(bridgeScript, 'utf8'),
     reachableHosts: signalOrigins.map((origin) => new URL(origin).hostname),
     softwareDrawing: hasDisplay() && !graphics.hardwareAcceleration,
+    developerTools: !build.isPackaged && process.env.TEVU_DEV_TOOLS === '1',
     debugPort: debugPort ? Number(debugPort) : null,
     onRequest: async (request) => {
       const application = await running.promise;

@@ -17,6 +17,7 @@ export class ListeningClient extends ClientEmitter implements AgentProviderClien
   start(): void {}
   stop = () => Effect.void;
   request = () => Effect.never;
+  endThreads = () => Effect.void;
   respond(id: unknown, result: unknown): void {
     this.answers.push({ id, result });
   }

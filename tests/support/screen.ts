@@ -2,11 +2,18 @@ import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { text } from 'node:stream/consumers';
+import { createInterface } from 'node:readline';
+import type { Readable } from 'node:stream';
 import { promisify } from 'node:util';
 import { eventually } from './eventually.ts';
 
 const run = promisify(execFile);
+
+/** What a program says through its third descriptor once it is ready. */
+const firstLine = async ({ stdio }: ChildProcess): Promise<string> => {
+  for await (const line of createInterface(stdio[3] as Readable)) return line;
+  throw new Error('The program ended before it was ready.');
+};
 
 /** Each pixel as `0xRRGGBB`, row by row. */
 export interface Picture {
@@ -15,36 +22,50 @@ export interface Picture {
 }
 
 /**
- * A screen with a window manager, for what only shows in a real window: a person's keys and clicks arrive through the system,
- * and no debugger changes what the browser does. Needs Xvfb, openbox and xdotool.
+ * A screen with a window manager and a message bus of its own, for what only shows in a real window: a person's keys and clicks
+ * arrive through the system, and no debugger changes what the browser does. Needs the `SCREEN_PROGRAMS`.
  */
 export class Screen {
-  readonly display: string;
+  /** What a program needs to appear here. */
+  readonly environment: Readonly<Record<string, string>>;
   readonly #folder: string;
-  readonly #programs: readonly ChildProcess[];
+  readonly #programs: ChildProcess[];
 
   static async open(): Promise<Screen> {
     const folder = await mkdtemp(join(tmpdir(), 'tevu-screen-'));
-    const arguments_ = ['-displayfd', '3', '-nolisten', 'tcp', '-screen', '0', '1280x800x24', '-fbdir', folder];
-    const server = spawn('Xvfb', arguments_, { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] });
-    // The number comes with a line end, after which the server closes the pipe.
-    const display = `:${(await text(server.stdio[3] as NodeJS.ReadableStream)).trim()}`;
-    const manager = spawn('openbox', { stdio: 'ignore', env: { ...process.env, DISPLAY: display } });
-    const screen = new Screen(display, folder, [manager, server]);
+    const words = ['-displayfd', '3', '-nolisten', 'tcp', '-screen', '0', '1280x800x24', '-fbdir', folder];
+    const server = spawn('Xvfb', words, { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] });
+    const bus = spawn('dbus-daemon', ['--session', '--nofork', '--print-address=3'], {
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+    });
+    const [display, address] = await Promise.all([server, bus].map(firstLine));
+    const environment = { DISPLAY: `:${display}`, DBUS_SESSION_BUS_ADDRESS: address! };
+    const screen = new Screen(environment, folder, [bus, server]);
+    screen.start('openbox');
     await eventually(() => screen.control('get_num_desktops'));
     return screen;
   }
 
-  private constructor(display: string, folder: string, programs: readonly ChildProcess[]) {
-    this.display = display;
+  private constructor(environment: Screen['environment'], folder: string, programs: ChildProcess[]) {
+    this.environment = environment;
     this.#folder = folder;
     this.#programs = programs;
   }
 
-  /** Runs xdotool, which is the person's hands, and answers what it prints. */
-  async control(...words: string[]): Promise<string> {
-    const { stdout } = await run('xdotool', words, { env: { ...process.env, DISPLAY: this.display } });
+  /** Starts a program that ends with the screen. */
+  start(program: string, ...words: string[]): void {
+    this.#programs.unshift(spawn(program, words, { stdio: 'ignore', env: { ...process.env, ...this.environment } }));
+  }
+
+  /** Runs a program to its end, and answers what it prints. */
+  async run(program: string, ...words: string[]): Promise<string> {
+    const { stdout } = await run(program, words, { env: { ...process.env, ...this.environment } });
     return stdout.trim();
+  }
+
+  /** Moves the person's hands. */
+  control(...words: string[]): Promise<string> {
+    return this.run('xdotool', ...words);
   }
 
   /** Reads the server's own memory, which has the format of xwd: a head of 32-bit numbers, a table of colours, the pixels. */

@@ -2,7 +2,7 @@
  * A small Codex that follows a script instead of a model: an executable that speaks the lines of the app server as the real one
  * does. `installScriptedCodex` in scripted-codex-installation.ts puts it into a folder and tells it what to do.
  */
-import { spawn } from 'node:child_process';
+import { type ChildProcess, spawn } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { appendFileSync, existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
@@ -14,6 +14,10 @@ import { stepsFor, type TurnScript, type TurnStep, words } from './scripted-turn
 
 export type CodexStep =
   | TurnStep
+  /** A command that goes on while the turn does, and after it. */
+  | { readonly leave: string }
+  /** Starts a helper, which reads the text and follows the steps for it on a thread of its own. */
+  | { readonly spawn: string }
   /** Writes a file, relative to the thread's folder. With a reason the person is asked first. */
   | { readonly write: string; readonly text: string; readonly because?: string }
   /** Asks the person, who chooses or writes. */
@@ -52,15 +56,24 @@ interface Turn {
 }
 interface Thread {
   readonly id: string;
+  /** The chat's thread, for that of a helper. */
+  readonly parent?: string;
   cwd: string;
   readonly turns: Turn[];
 }
 interface RunningTurn {
   readonly record: Turn;
+  /** The chat's turn for which a helper works; else the turn itself. */
+  readonly rootTurnId: string;
   readonly thread: Thread;
   /** Messages that the turn has not taken yet: it does so between two steps. */
   readonly inbox: Params[];
   readonly interruption: AbortController;
+}
+interface Terminal {
+  readonly threadId: string;
+  readonly command: string;
+  readonly child: ChildProcess;
 }
 type Params = Readonly<Record<string, unknown>>;
 type Reply = (result: object) => void;
@@ -94,6 +107,8 @@ class ScriptedCodex {
   readonly #running = new Map<string, RunningTurn>();
   readonly #loaded = new Map<string, Thread>();
   readonly #waiting = new Map<unknown, (result: Params) => void>();
+  /** The commands that run, by their items. Nothing but their own end, or a request, ends them. */
+  readonly #terminals = new Map<string, Terminal>();
   #nextRequest = 0;
   #lastLine = '';
 
@@ -187,6 +202,31 @@ class ScriptedCodex {
       reply(page(turn?.items.map((item) => ({ turnId: turn.id, item })) ?? [], params));
     },
 
+    'thread/archive': ({ threadId }, reply) => {
+      const thread = this.#stored(threadId);
+      const threads = [thread, ...[...this.#loaded.values()].filter(({ parent }) => parent === thread.id)];
+      for (const { id } of threads) {
+        this.#running.get(id)?.interruption.abort();
+        for (const [item, terminal] of this.#terminals) if (terminal.threadId === id) this.#terminate(item);
+        this.#loaded.delete(id);
+      }
+      reply({});
+    },
+    'thread/backgroundTerminals/list': ({ threadId }, reply) => {
+      const own = [...this.#terminals].filter(([, terminal]) => terminal.threadId === threadId);
+      reply(
+        page(
+          own.map(([itemId, { child, command }]) => ({ itemId, processId: `p${child.pid}`, command })),
+          {},
+        ),
+      );
+    },
+    'thread/backgroundTerminals/terminate': ({ processId }, reply) => {
+      const [itemId] = [...this.#terminals].find(([, { child }]) => `p${child.pid}` === processId) ?? [];
+      if (itemId !== undefined) this.#terminate(itemId);
+      reply({ terminated: itemId !== undefined });
+    },
+
     'turn/start': (params, reply) => {
       const thread = this.#requireLoaded(params.threadId);
       if (params.cwd) thread.cwd = String(params.cwd);
@@ -248,18 +288,18 @@ class ScriptedCodex {
 
   // Turns.
 
-  #newTurn(thread: Thread): RunningTurn {
+  #newTurn(thread: Thread, rootTurnId?: string): RunningTurn {
     const record: Turn = { id: randomUUID(), status: 'inProgress', startedAt: Math.floor(Date.now() / 1000), items: [] };
     thread.turns.push(record);
-    const turn = { record, thread, inbox: [], interruption: new AbortController() };
+    const turn = { record, rootTurnId: rootTurnId ?? record.id, thread, inbox: [], interruption: new AbortController() };
     this.#running.set(thread.id, turn);
     return turn;
   }
 
   async #run(turn: RunningTurn, begin?: () => void): Promise<void> {
-    const { record, thread, interruption } = turn;
+    const { record, rootTurnId, thread, interruption } = turn;
     const place = { threadId: thread.id, turnId: record.id };
-    this.#notify('turn/started', { threadId: thread.id, turn: { ...record, items: [] } });
+    this.#notify('turn/started', { threadId: thread.id, turn: { ...record, rootTurnId, items: [] } });
     begin?.();
     let error: { message: string } | null = null;
     try {
@@ -322,6 +362,8 @@ class ScriptedCodex {
       this.#notify('item/reasoning/summaryTextDelta', { ...place, itemId: id, summaryIndex: 0, delta: step.think });
       this.#itemEvent('completed', turn, { type: 'reasoning', id, summary: [step.think], content: [] });
     } else if ('run' in step) await this.#command(turn, step);
+    else if ('leave' in step) void this.#terminal(turn, { type: 'commandExecution', id, command: step.leave }, true);
+    else if ('spawn' in step) this.#spawn(turn, step.spawn);
     else if ('write' in step) await this.#writeFile(turn, step);
     else if ('call' in step) {
       const item = { type: 'dynamicToolCall', id, namespace: null, tool: step.call, arguments: step.with ?? {} };
@@ -349,10 +391,45 @@ class ScriptedCodex {
     const asked = { itemId: item.id, command: run, cwd, reason: because };
     if (because && !(await this.#allowed(turn, 'item/commandExecution/requestApproval', asked)))
       return this.#itemEvent('completed', turn, { ...item, status: 'declined', aggregatedOutput: null, exitCode: null });
-    const child = spawn('/bin/sh', ['-c', `exec 2>&1; ${run}`], { cwd, signal: turn.interruption.signal });
+    const ended = this.#terminal(turn, item);
+    const { signal } = turn.interruption;
+    await Promise.race([ended, once(signal, 'abort')]);
+    signal.throwIfAborted();
+  }
+
+  /** Runs a command, which neither the end of its turn nor an interruption ends. */
+  async #terminal(turn: RunningTurn, item: Item & { readonly command: string }, isNew = false): Promise<void> {
+    const { thread } = turn;
+    if (isNew) this.#itemEvent('started', turn, { ...item, status: 'inProgress', aggregatedOutput: null, exitCode: null });
+    const marks = {
+      CODEX_SESSION_ID: thread.parent ?? thread.id,
+      CODEX_THREAD_ID: thread.id,
+      CODEX_TOOL_CALL_ID: item.id,
+    };
+    const options = { cwd: thread.cwd, detached: true, env: { ...process.env, ...marks } };
+    const child = spawn('/bin/sh', ['-c', `exec 2>&1; ${item.command}`], options);
+    this.#terminals.set(item.id, { threadId: thread.id, command: item.command, child });
     const [output, [exitCode]] = await Promise.all([text(child.stdout), once(child, 'close')]);
+    this.#terminals.delete(item.id);
     const status = exitCode === 0 ? 'completed' : 'failed';
     this.#itemEvent('completed', turn, { ...item, status, aggregatedOutput: output, exitCode });
+  }
+
+  #terminate(itemId: string): void {
+    const { child } = this.#terminals.get(itemId) ?? {};
+    if (child?.pid !== undefined) process.kill(-child.pid, 'SIGKILL');
+  }
+
+  #spawn(turn: RunningTurn, prompt: string): void {
+    const helper: Thread = { id: randomUUID(), parent: turn.thread.id, cwd: turn.thread.cwd, turns: [] };
+    this.#loaded.set(helper.id, helper);
+    const item = { type: 'collabAgentToolCall', id: randomUUID(), tool: 'spawnAgent', prompt, model: 'gpt-6-luna' };
+    this.#itemEvent('started', turn, { ...item, status: 'inProgress', receiverThreadIds: [], agentsStates: {} });
+    const agentsStates = { [helper.id]: { status: 'pendingInit', message: null } };
+    this.#itemEvent('completed', turn, { ...item, status: 'completed', receiverThreadIds: [helper.id], agentsStates });
+    const work = this.#newTurn(helper, turn.rootTurnId);
+    work.inbox.push({ input: [{ type: 'text', text: prompt }] });
+    void this.#run(work);
   }
 
   async #writeFile(turn: RunningTurn, step: Extract<CodexStep, { write: string }>): Promise<void> {

@@ -4,7 +4,13 @@ import { delimiter, join } from 'node:path';
 import type { TestContext } from 'vitest';
 
 /** Programs of the system that tests drive, each with the Debian package that brings it. */
-const PACKAGES = { Xvfb: 'xvfb', openbox: 'openbox', xdotool: 'xdotool' } as const;
+const PACKAGES = {
+  Xvfb: 'xvfb',
+  'dbus-daemon': 'dbus',
+  dunst: 'dunst',
+  openbox: 'openbox',
+  xdotool: 'xdotool',
+} as const;
 export type SystemProgram = keyof typeof PACKAGES;
 
 const isInstalled = (program: string): boolean =>
@@ -12,6 +18,9 @@ const isInstalled = (program: string): boolean =>
 
 const missingPackages = (programs = Object.keys(PACKAGES) as readonly SystemProgram[]): string[] =>
   programs.filter((program) => !isInstalled(program)).map((program) => PACKAGES[program]);
+
+/** What a `Screen` runs. */
+export const SCREEN_PROGRAMS = ['Xvfb', 'dbus-daemon', 'openbox', 'xdotool'] as const;
 
 /** Skips a test where a program is missing. On a build server that is a failure: there the test must not vanish unseen. */
 export const needPrograms = ({ skip }: TestContext, ...programs: SystemProgram[]): void => {

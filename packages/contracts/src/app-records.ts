@@ -149,3 +149,8 @@ export const decodeOutsideAddress: Decoder<string> = decoder(
   where(text(INPUT_LIMITS.browserUrl), (address) => safeBrowserUrl(address) !== null),
   'Invalid address.',
 );
+
+const EDIT_COMMANDS = ['cut', 'copy', 'paste', 'selectAll'] as const;
+/** What a menu does to the focused field or to the selected text, as the usual keys do. */
+export type EditCommand = (typeof EDIT_COMMANDS)[number];
+export const decodeEditCommand: Decoder<EditCommand> = decoder(oneOf(EDIT_COMMANDS), 'Invalid edit command.');

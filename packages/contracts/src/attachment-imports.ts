@@ -20,6 +20,7 @@ const input = record({
 export interface AttachmentImport extends TypeOf<typeof input> {}
 export const decodeAttachmentImport: Decoder<AttachmentImport> = decoder<AttachmentImport>(input, 'Invalid attachment data.');
 /** First the files with a path, then the others, each in the order of the request. */
+export const decodeAttachment: Decoder<AttachmentSummary> = decoder(attachmentSummary, 'Invalid attachment.');
 export const decodeAttachments: Decoder<AttachmentSummary[]> = decoder(list(attachmentSummary), 'Invalid attachment list.');
 
 /** One import has one id, begins once and ends once. `serverId` is the server that the page showed when it began. */

@@ -8,6 +8,8 @@ import {
 } from './conversation-event-items.ts';
 
 export const AGENT_SETUP_ITEM_TYPE = 'agent-setup';
+/** An agent asked for something that no person could decide on. */
+export const REQUEST_REFUSED_ITEM_TYPE = 'request-refused';
 export const MARKETPLACE_SUGGESTION_ITEM_TYPE_PREFIX = 'marketplace-suggestion:';
 export const VISUAL_REPLY_ITEM_TYPE_PREFIX = 'visual-reply:';
 export const MODEL_SWITCH_ITEM_TYPE_PREFIX = 'model-switch:';
@@ -45,6 +47,7 @@ const EXACT = new Map<string | undefined, ItemTypeRole>([
   ['connector-send', role(true, false, false)],
   ['channel-change', NOTHING],
   ['vault-change', NOTHING],
+  [REQUEST_REFUSED_ITEM_TYPE, role(true, false, false)],
 ]);
 const PREFIXED: readonly (readonly [string, ItemTypeRole])[] = [
   [VISUAL_REPLY_ITEM_TYPE_PREFIX, role(false, false, true)],

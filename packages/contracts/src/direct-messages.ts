@@ -1,15 +1,17 @@
 /** Messages between two members of a team's server. */
-import { historyExtentFields } from './conversation-snapshot.ts';
+import { historyExtentFields, pageAnchor } from './conversation-snapshot.ts';
 import {
   boolean,
   count,
   type Decoder,
   decoder,
   identifier,
+  integer,
   listing,
   nullable,
   optional,
   type Predicate,
+  prepared,
   type Rule,
   record,
   type TypeOf,
@@ -18,6 +20,7 @@ import {
   where,
 } from './decoder-kit.ts';
 import { INPUT_LIMITS } from './input-limits.ts';
+import { isDynamicRecord } from './runtime-values.ts';
 
 const messageRecord = record({
   id: identifier,
@@ -81,4 +84,31 @@ export interface DirectConversationPage extends TypeOf<typeof page> {}
 export const decodeDirectConversationPage: Decoder<DirectConversationPage> = decoder<DirectConversationPage>(
   page,
   'Invalid direct conversation page.',
+);
+
+// Requests.
+
+const reference = record({ memberId: identifier });
+export const parseReadDirectConversation: Decoder<{ memberId: string }> = decoder(reference, 'Invalid direct-message request.');
+const pageRequest = record({
+  memberId: identifier,
+  anchor: prepared(pageAnchor, (value) => value ?? { type: 'latest' }),
+  limit: prepared(integer(1, 100), (value) => value ?? 50),
+});
+export interface DirectPageRequest extends TypeOf<typeof pageRequest> {}
+const readPageRequest = decoder<DirectPageRequest>(pageRequest, 'Invalid direct-message page request.');
+/** Without an anchor the newest messages. */
+export const parseReadDirectConversationPage: Decoder<DirectPageRequest> = (value) =>
+  readPageRequest(isDynamicRecord(value) ? { anchor: null, limit: null, ...value } : value);
+const sending = record({ memberId: identifier, text: text(INPUT_LIMITS.directMessageText), clientMessageId: identifier });
+export interface DirectMessageRequest extends TypeOf<typeof sending> {}
+export const parseSendDirectMessage: Decoder<DirectMessageRequest> = decoder<DirectMessageRequest>(
+  sending,
+  'Direct message details are required.',
+);
+const readMark = record({ memberId: identifier, throughSequence: count });
+export interface DirectReadMark extends TypeOf<typeof readMark> {}
+export const parseMarkDirectRead: Decoder<DirectReadMark> = decoder<DirectReadMark>(
+  readMark,
+  'Invalid direct-message read request.',
 );

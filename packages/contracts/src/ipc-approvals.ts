@@ -23,6 +23,7 @@ import {
   time,
   where,
 } from './decoder-kit.ts';
+import { fileChanges } from './file-changes.ts';
 import { INPUT_LIMITS } from './input-limits.ts';
 import { isBoolean, isString, ownValue } from './runtime-values.ts';
 
@@ -46,6 +47,8 @@ const delegation = record({
   attachments: list(record({ name: text(INPUT_LIMITS.attachmentName) }), INPUT_LIMITS.attachments),
   depth: integer(0, DELEGATION_DEPTH_LIMIT),
   automaticUsed: integer(0),
+  /** The recipients that do what they are told without asking a person, while the sender must ask. */
+  unasked: optional(list(identifier, INPUT_LIMITS.messageRecipients)),
   status: oneOf(DELEGATION_BUDGET_STATUSES),
   createdAt: time,
   updatedAt: time,
@@ -93,6 +96,7 @@ const approval = record({
   permissions: nullable(approvalPermissions),
   delegation: optional(delegationBudgetApproval),
   mediaCost: optional(mediaCost),
+  changes: optional(fileChanges),
 });
 export interface AgentApproval extends TypeOf<typeof approval> {}
 export const agentApproval: Rule<AgentApproval> = where(approval as Rule<AgentApproval>, (asked) => {

@@ -39,6 +39,28 @@ export const decodeTeamInvites: Decoder<TeamInvite[]> = decoder(
   'Invalid team invitation list.',
 );
 
+const creation = record({
+  role: oneOf(INVITATION_ROLES),
+  email: optional(nullable(text(INPUT_LIMITS.email))),
+  permanent: optional(boolean),
+});
+export interface TeamInviteRequest {
+  readonly role: (typeof INVITATION_ROLES)[number];
+  /** Only this address may use the invitation. */
+  readonly email?: string;
+  readonly permanent?: true;
+}
+const readCreation = decoder(creation, 'Invitation details are required.');
+export const parseCreateTeamInvite: Decoder<TeamInviteRequest> = (value) => {
+  const { role, email, permanent } = readCreation(value);
+  const address = email?.trim();
+  return { role, ...(address && { email: address }), ...(permanent && { permanent }) };
+};
+export const parseInviteReference: Decoder<{ inviteId: string }> = decoder(
+  record({ inviteId: identifier }),
+  'Invalid team invitation.',
+);
+
 const created = record({
   ...inviteFields,
   inviteUrl: text(INPUT_LIMITS.inviteUrl),
@@ -48,15 +70,18 @@ const created = record({
 export interface CreatedInvite extends TypeOf<typeof created> {}
 export const decodeCreatedInvite: Decoder<CreatedInvite> = fieldDecoder<CreatedInvite>(created, 'Invalid team invitation.');
 
+const termsFields = { role: oneOf(INVITATION_ROLES), expiresAt: time, emailBound: boolean, permanent: boolean };
+const terms = record(termsFields);
+/** What the host says of an invitation, before it is taken. */
+export interface InvitationTerms extends TypeOf<typeof terms> {}
+export const decodeInvitationTerms: Decoder<InvitationTerms> = decoder<InvitationTerms>(terms, 'Invalid invitation.');
+
 const preview = record({
-  role: oneOf(INVITATION_ROLES),
+  ...termsFields,
   serverId: identifier,
   serverName: anyText,
   /** Where the server answers. */
   apiHostname: anyText,
-  expiresAt: time,
-  emailBound: boolean,
-  permanent: boolean,
 });
 /** What an invitation leads to, before it is taken. */
 export interface InvitePreview extends TypeOf<typeof preview> {}
@@ -70,6 +95,10 @@ const session = record({
   expiresAt: time,
 });
 export interface TeamSession extends TypeOf<typeof session> {}
+export const parseSessionReference: Decoder<{ sessionId: string }> = decoder(
+  record({ sessionId: identifier }),
+  'Invalid team session.',
+);
 export const decodeTeamSessions: Decoder<TeamSession[]> = decoder(
   listing<TeamSession>(session, 'team session'),
   'Invalid team session list.',

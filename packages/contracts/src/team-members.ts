@@ -48,6 +48,14 @@ const presence = record({
 export interface TeamPresenceSnapshot extends TypeOf<typeof presence> {}
 export const teamPresenceSnapshot: Rule<TeamPresenceSnapshot> = presence;
 export const isTeamPresenceSnapshot: Predicate<TeamPresenceSnapshot> = presence.is;
+
+const update = record({ memberId: identifier, role: optional(oneOf(['admin', 'member'])), disabled: optional(boolean) });
+/** Nobody becomes an owner by it. */
+export interface TeamMemberUpdate extends TypeOf<typeof update> {}
+export const parseUpdateTeamMember: Decoder<TeamMemberUpdate> = decoder<TeamMemberUpdate>(update, 'Invalid team member update.');
+const memberReference = record({ memberId: identifier });
+export const parseMemberReference: Decoder<{ memberId: string }> = decoder(memberReference, 'Invalid team member.');
+
 export const decodeTeamMember: Decoder<TeamMember> = decoder(teamMember, 'Invalid team member.');
 export const decodeTeamMembers: Decoder<TeamMember[]> = decoder(listing(teamMember, 'team member'), 'Invalid team member list.');
 export const decodeTeamPresenceSnapshot: Decoder<TeamPresenceSnapshot> = decoder(teamPresenceSnapshot, 'Invalid team presence.');

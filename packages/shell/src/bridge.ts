@@ -5,6 +5,7 @@ import { type LiftedBytes, liftBytes, placeBytes } from './lifted-bytes.ts';
 import { pageBoundsPart } from './page-bounds-part.ts';
 import { type PageBridgeSettings, pageBridgePart } from './page-bridge-part.ts';
 import { PageDocument } from './page-document.ts';
+import { type PageKeySettings, pageKeysPart } from './page-keys-part.ts';
 import type { Answer, CarriedBytes, Event, MessageFromPage } from './page-messages.ts';
 import type { EventOptions } from './page-queue.ts';
 import type { DevToolsSession } from './pipe.ts';
@@ -23,6 +24,7 @@ export interface BridgeRequest {
 export interface BridgeOptions {
   readonly script: string;
   readonly origins: readonly string[];
+  readonly keys: PageKeySettings;
   readonly transfers: TransferServer;
   readonly onRequest: (request: BridgeRequest) => unknown;
   readonly onLeave: (address: string, userGesture: boolean) => void;
@@ -113,10 +115,11 @@ export class Bridge {
       receiver: this.#receiver,
       origins: this.#options.origins,
       longBytes: LONG_BYTES,
-      commandKey: process.platform === 'darwin' ? 'metaKey' : 'ctrlKey',
+      keys: this.#options.keys,
     };
     const start = `function (tevuTransport) {\n${this.#options.script}\n}`;
-    return `(${pageBridgePart})(${JSON.stringify(settings)}, ${liftBytes}, ${placeBytes}, ${pageBoundsPart}, ${start});`;
+    const helpers = [liftBytes, placeBytes, pageBoundsPart, pageKeysPart];
+    return `(${pageBridgePart})(${JSON.stringify(settings)}, ${helpers.join(', ')}, ${start});`;
   }
 
   #receive(context: number, payload: string): void {

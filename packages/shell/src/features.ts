@@ -5,7 +5,6 @@ export type ShellFeature =
   | 'folder dialogs'
   | 'frameless windows'
   | 'keep-awake'
-  | 'minimum window sizes'
   | 'notifications'
   | 'save dialogs'
   | 'system clipboard'
@@ -27,7 +26,6 @@ export class UnsupportedError extends Error {
 const NOWHERE: readonly ShellFeature[] = [
   'click-through windows',
   'frameless windows',
-  'minimum window sizes',
   'transparent windows',
   'tray icons',
   'windows above others',

@@ -13,38 +13,47 @@ export interface NotificationOptions {
   readonly staysOpen?: boolean;
 }
 
+/** One pixel without a colour: the browser demands an icon. */
 const EMPTY_ICON =
-  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg==';
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAAC0lEQVR42mNgAAIAAAUAAen63NgAAAAASUVORK5CYII=';
 
 /** A notification on the screen. It stays there when nobody holds this any more. */
 export class ShownNotification {
   readonly #clicked = new Subscription<void>();
   readonly #closed = new Subscription<void>();
-  readonly #close: () => Promise<void>;
+  readonly #helper: Helper;
+  readonly #id: string;
+  #stops: readonly (() => void)[];
   readonly onClicked = this.#clicked.subscribe;
   /** It went away: clicked, closed by the person or the system, or by `close`. */
   readonly onClosed = this.#closed.subscribe;
 
   constructor(helper: Helper, id: string) {
-    this.#close = async () => {
-      await helper.call((chrome, closed) => chrome.notifications.clear(closed), id);
-    };
-    const stops = [
+    this.#helper = helper;
+    this.#id = id;
+    this.#stops = [
       helper.on('notificationClicked', (clicked) => {
         if (clicked !== id) return;
         this.#clicked.tell();
-        this.#close().catch(() => {});
+        this.close().catch(() => {});
       }),
       helper.on('notificationClosed', (closed) => {
-        if (closed !== id) return;
-        for (const stop of stops) stop();
-        this.#closed.tell();
+        if (closed === id) this.#end();
       }),
     ];
   }
 
-  close(): Promise<void> {
-    return this.#close();
+  async close(): Promise<void> {
+    // the browser tells of no closing that was asked for
+    this.#end();
+    await this.#helper.call((chrome, id) => chrome.notifications.clear(id), this.#id);
+  }
+
+  #end(): void {
+    if (this.#stops.length === 0) return;
+    for (const stop of this.#stops) stop();
+    this.#stops = [];
+    this.#closed.tell();
   }
 }
 

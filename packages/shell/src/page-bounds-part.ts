@@ -7,7 +7,8 @@ import type { PageEvent, PageScope } from './page-scope.ts';
  * page part.
  */
 export function pageBoundsPart(
-  commandKey: 'ctrlKey' | 'metaKey',
+  isMac: boolean,
+  isBrowserKey: (event: PageEvent) => boolean,
   leave: (address: string, userGesture: boolean) => void,
 ): () => boolean {
   const page = globalThis as unknown as PageScope;
@@ -40,7 +41,10 @@ export function pageBoundsPart(
     const anchor = event.composedPath()[0]?.closest?.('a[href]');
     if (event.defaultPrevented || event.button > 1 || !anchor || !URL.canParse(anchor.href)) return;
     const opensWindow =
-      event.button === 1 || event[commandKey] || event.shiftKey || !['', '_self', '_top', '_parent'].includes(anchor.target);
+      event.button === 1 ||
+      (isMac ? event.metaKey : event.ctrlKey) ||
+      event.shiftKey ||
+      !['', '_self', '_top', '_parent'].includes(anchor.target);
     if (!opensWindow && new URL(anchor.href).origin === page.location.origin) return;
     event.preventDefault();
     leave(anchor.href, event.isTrusted);
@@ -58,19 +62,10 @@ export function pageBoundsPart(
     dataTransfer.dropEffect = 'none';
   });
 
-  // the browser's own menu leads out of the page; it stays where it helps to write and to copy
-  listenLast('contextmenu', (event) => {
-    const field = event.composedPath()[0]?.closest?.('input, textarea, [contenteditable]');
-    if (!field && String(page.getSelection()) === '') event.preventDefault();
-  });
-
-  const browserKeys = new Set(['KeyD', 'KeyH', 'KeyJ', 'KeyN', 'KeyO', 'KeyP', 'KeyS', 'KeyT', 'KeyU']);
-  const browserKeysWithShift = new Set(['Delete', 'KeyA', 'KeyB', 'KeyD', 'KeyM', 'KeyN', 'KeyO', 'KeyP', 'KeyT', 'KeyW']);
+  // the browser's own menu offers to search the web and to print; the pages have one for editing
+  listenLast('contextmenu', (event) => event.preventDefault());
   listenLast('keydown', (event) => {
-    const isBrowserShortcut =
-      event.code === 'F1' ||
-      (event[commandKey] && !event.altKey && (event.shiftKey ? browserKeysWithShift : browserKeys).has(event.code));
-    if (isBrowserShortcut) event.preventDefault();
+    if (isBrowserKey(event)) event.preventDefault();
   });
 
   return isUserActive;

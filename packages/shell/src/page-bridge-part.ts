@@ -1,6 +1,7 @@
 import type { PageTransport } from '@tevu/contracts/page-transport';
 import type { LiftedBytes, liftBytes, placeBytes } from './lifted-bytes.ts';
 import type { pageBoundsPart } from './page-bounds-part.ts';
+import type { PageKeySettings, pageKeysPart } from './page-keys-part.ts';
 import type { Answer, CarriedBytes, Event, MessageFromPage, MessageToPage } from './page-messages.ts';
 import type { PageEvent, PageScope } from './page-scope.ts';
 
@@ -12,7 +13,7 @@ export interface PageBridgeSettings {
   readonly origins: readonly string[];
   /** Byte arrays above this length travel beside the pipe. */
   readonly longBytes: number;
-  readonly commandKey: 'ctrlKey' | 'metaKey';
+  readonly keys: PageKeySettings;
 }
 
 /** What the main process holds of a page. */
@@ -37,6 +38,7 @@ export function pageBridgePart(
   lift: typeof liftBytes,
   place: typeof placeBytes,
   keepInside: typeof pageBoundsPart,
+  browserKeys: typeof pageKeysPart,
   start: (transport: PageTransport) => void,
 ): void {
   const page = globalThis as unknown as PageScope;
@@ -144,7 +146,9 @@ export function pageBridgePart(
     }
   };
 
-  const isUserActive = keepInside(settings.commandKey, (address, userGesture) => send({ kind: 'leave', address, userGesture }));
+  const isUserActive = keepInside(settings.keys.isMac, browserKeys(settings.keys), (address, userGesture) =>
+    send({ kind: 'leave', address, userGesture }),
+  );
   const preventClosing = (event: PageEvent) => event.preventDefault();
   const pieces: string[] = [];
   const receiver: PageReceiver = {

@@ -21,10 +21,12 @@ export interface PageScope {
 }
 
 export interface PageEvent {
+  readonly type: string;
   readonly isTrusted: boolean;
   readonly defaultPrevented: boolean;
   readonly button: number;
-  readonly code: string;
+  readonly keyCode: number;
+  readonly isComposing: boolean;
   readonly altKey: boolean;
   readonly ctrlKey: boolean;
   readonly metaKey: boolean;

@@ -1,4 +1,4 @@
-import type { Bounds } from './bounds.ts';
+import type { Bounds, Size } from './bounds.ts';
 import type { ExtensionWindow } from './extension-api.ts';
 import type { Helper } from './helper.ts';
 import { Page, type PageOptions } from './page.ts';
@@ -21,6 +21,8 @@ export interface WindowPlace {
   readonly targetId: string;
   readonly bounds: Bounds;
   readonly isShown: boolean;
+  /** It is to be shown when its first page has loaded. */
+  readonly appearsLoaded: boolean;
 }
 
 /** A page in a window of its own, without any part of a browser around it. */
@@ -36,8 +38,11 @@ export class PageWindow extends Page {
   #normalBounds: Bounds;
   /** A window that has never been shown takes its place when it is. */
   #isPlaced: boolean;
+  /** The state in which the window will appear once its first page has loaded. */
+  #firstState: WindowState | null;
   #isFocused = false;
   #zoom = 1;
+  #minimumSize: Size = { width: 0, height: 0 };
 
   /** The window moved, or changed its size or state. A burst of changes is told once. */
   readonly onBoundsChanged = this.#boundsChanged.subscribe;
@@ -52,6 +57,7 @@ export class PageWindow extends Page {
     this.#state = place.isShown ? 'normal' : 'minimised';
     this.#normalBounds = place.bounds;
     this.#isPlaced = place.isShown;
+    this.#firstState = place.appearsLoaded ? 'normal' : null;
     const stops = [
       helper.on('windowChanged', (id) => {
         if (id === this.#windowId) this.#settle();
@@ -79,8 +85,17 @@ export class PageWindow extends Page {
     return this.#isFocused;
   }
 
+  override async load(address: string): Promise<void> {
+    await super.load(address);
+    const state = this.#firstState;
+    if (state === null) return;
+    await this.present();
+    if (state !== 'normal') await this.setState(state);
+  }
+
   /** Shows the window as it was before it was minimised, in front of the others and with the keyboard. */
   async present(): Promise<void> {
+    this.#firstState = null;
     const { x, y, width, height } = this.#normalBounds;
     await this.#helper.call((chrome, { id, changes }) => chrome.windows.update(id, changes), {
       id: this.#windowId,
@@ -101,6 +116,10 @@ export class PageWindow extends Page {
   }
 
   async setState(state: WindowState): Promise<void> {
+    if (this.#firstState !== null) {
+      this.#firstState = state;
+      return;
+    }
     const isDirect = this.#state === 'normal' || this.#state === 'maximised';
     if (!isDirect || state === 'normal') await this.#change({ windowState: 'normal' });
     // a window that was maximised before returns to that first
@@ -111,6 +130,12 @@ export class PageWindow extends Page {
   async setBounds({ x, y, width, height }: Bounds): Promise<void> {
     if (this.#state !== 'normal') await this.setState('normal');
     await this.#change({ left: x, top: y, width, height });
+  }
+
+  /** The browser lets a window become smaller, so one that the person made too small is set back. */
+  setMinimumSize(size: Size): void {
+    this.#minimumSize = size;
+    this.#settle();
   }
 
   /** The size of everything in the page, 1 being the usual one. Holds over reloads, and for this window only. */
@@ -149,6 +174,15 @@ export class PageWindow extends Page {
     const window = await this.#helper.call((chrome, id) => chrome.windows.get(id), this.#windowId);
     const state = STATES[window.state];
     const bounds = state === 'normal' && this.#isPlaced ? boundsOf(window) : this.#normalBounds;
+    const width = Math.max(bounds.width, this.#minimumSize.width);
+    const height = Math.max(bounds.height, this.#minimumSize.height);
+    // a desktop that refuses leaves the bounds as they were, and is not asked again
+    const isTooSmall = width !== bounds.width || height !== bounds.height;
+    if (isTooSmall && !isSame(bounds, this.#normalBounds)) {
+      this.#normalBounds = bounds;
+      await this.#change({ width, height });
+      return;
+    }
     const hasChanged = state !== this.#state || !isSame(bounds, this.#normalBounds);
     this.#state = state;
     this.#normalBounds = bounds;

@@ -1,7 +1,9 @@
 import { setTimeout as delay } from 'node:timers/promises';
+import type { EditCommand } from '@tevu/contracts/app-records';
 import { Bridge, type BridgeOptions, type BridgeRequest } from './bridge.ts';
 import { guardFrames } from './frame-guard.ts';
 import type { PageDocument } from './page-document.ts';
+import type { PageKeySettings } from './page-keys-part.ts';
 import type { EventOptions } from './page-queue.ts';
 import type { PageScope } from './page-scope.ts';
 import type { DevToolsSession } from './pipe.ts';
@@ -24,7 +26,7 @@ export interface PageCrash {
   readonly exitCode: number;
 }
 
-export interface PageOptions extends Pick<BridgeOptions, 'script' | 'origins' | 'transfers'> {
+export interface PageOptions extends Pick<BridgeOptions, 'script' | 'origins' | 'keys' | 'transfers'> {
   readonly onRequest: (page: Page, request: BridgeRequest) => unknown;
   readonly onLeave: (page: Page, address: string, userGesture: boolean) => void;
 }
@@ -37,6 +39,7 @@ export class Page {
   readonly id: string;
   protected readonly session: DevToolsSession;
   readonly #bridge: Bridge;
+  readonly #keys: PageKeySettings;
   readonly #loaded = new Subscription<string>();
   readonly #crashed = new Subscription<PageCrash>();
   readonly #hung = new Subscription<void>();
@@ -66,6 +69,7 @@ export class Page {
   constructor(id: string, session: DevToolsSession, options: PageOptions) {
     this.id = id;
     this.session = session;
+    this.#keys = options.keys;
     this.#bridge = new Bridge(session, id, {
       ...options,
       onRequest: (request) => options.onRequest(this, request),
@@ -114,7 +118,7 @@ export class Page {
       this.session.send('Page.enable'),
       this.session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
       this.#bridge.install(),
-      guardFrames(this.session),
+      guardFrames(this.session, this.#keys),
     ]);
   }
 
@@ -197,6 +201,11 @@ export class Page {
   /** Lets the page do what browsers allow only to the page that has the focus. */
   async pretendFocus(): Promise<void> {
     await this.session.send('Emulation.setFocusEmulationEnabled', { enabled: true });
+  }
+
+  /** Does to the focused field, or to the selected text, what the usual keys do, the system's clipboard included. */
+  async edit(command: EditCommand): Promise<void> {
+    await this.session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] });
   }
 
   /** Whether the person has just clicked or typed in the page. */

@@ -66,6 +66,7 @@ export interface Commands {
     responseHeaders: readonly HeaderEntry[];
     body?: string;
   }>;
+  'Input.dispatchKeyEvent': Command<{ type: 'rawKeyDown'; commands: readonly string[] }>;
   'Page.addScriptToEvaluateOnNewDocument': Command<{ source: string; runImmediately?: boolean }>;
   'Page.bringToFront': Plain;
   'Page.close': Plain;

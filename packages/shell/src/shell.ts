@@ -8,6 +8,7 @@ import { Helper } from './helper.ts';
 import { KeepAwake } from './keep-awake.ts';
 import { Notifications } from './notifications.ts';
 import type { Page } from './page.ts';
+import { pageKeySettings } from './page-keys-part.ts';
 import { Schemes } from './schemes.ts';
 import { findDialogProgram } from './system-dialogs.ts';
 import { TransferServer } from './transfer-server.ts';
@@ -50,6 +51,8 @@ export interface ShellOptions {
   readonly reachableHosts?: readonly string[];
   /** Opens a second debugging port on loopback, for tests; its number is in `DevToolsActivePort` in the profile. */
   readonly debugPort?: number | null;
+  /** Leaves the keys of the browser's developer tools to it. */
+  readonly developerTools?: boolean;
   /** Draws without the graphics hardware. */
   readonly softwareDrawing?: boolean;
   /** Hears what the browser writes about its own troubles. */
@@ -109,6 +112,7 @@ export const startShell = async (options: ShellOptions): Promise<Shell> => {
   const windows = new Windows(pipe, helper, displays, {
     script: options.pageScript,
     origins: pageOrigins,
+    keys: pageKeySettings(options.developerTools ?? false),
     transfers,
     onRequest: (page, request) => options.onRequest({ ...request, page }),
     onLeave: (page, address, userGesture) => options.onLeave({ page, address, userGesture }),

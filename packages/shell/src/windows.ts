@@ -10,7 +10,7 @@ import { Subscription } from './subscription.ts';
 export interface WindowOptions {
   /** Moved and shrunk onto the screens that there are; centred without a position. */
   readonly bounds: Size & Partial<Bounds>;
-  /** False: the window starts minimised, until it is presented. */
+  /** False: the window stays minimised until it is presented. Otherwise it appears, where the desktop can hide it, with its page. */
   readonly shown?: boolean;
   /** What stands behind the page until it has drawn itself, as `#rrggbb`. */
   readonly backgroundColor?: string;
@@ -21,6 +21,13 @@ export interface WindowOptions {
 export interface HiddenPageOptions {
   readonly script?: string;
 }
+
+/**
+ * A window that opens at once shows the browser's own titles and a white page for a moment. Only under X11 is it known that a
+ * program may bring a minimised window back by itself.
+ */
+const canStartHidden = (): boolean =>
+  process.platform === 'linux' && Boolean(process.env.DISPLAY) && !process.env.WAYLAND_DISPLAY;
 
 /** How long a window that a page opened by itself may take to say where it leads. */
 const STRAY_MILLISECONDS = 1000;
@@ -82,30 +89,31 @@ export class Windows {
   async open({ bounds, shown = true, backgroundColor, script }: WindowOptions): Promise<PageWindow> {
     const workAreas = (await this.#displays.list()).map((display) => display.workArea);
     const fitted = fitBounds(bounds, workAreas);
+    const isShown = shown && !canStartHidden();
     const place = await this.#helper.call(
-      async (chrome, { isShown, x, y, width, height }) => {
+      async (chrome, { isVisible, x, y, width, height }) => {
         const window = await chrome.windows.create({
           type: 'popup',
           url: 'about:blank',
-          ...(isShown ? { left: x, top: y, width, height } : { state: 'minimized' as const }),
+          ...(isVisible ? { left: x, top: y, width, height } : { state: 'minimized' as const }),
         });
         const tabId = window.tabs![0]!.id;
         const target = (await chrome.debugger.getTargets()).find((each) => each.tabId === tabId);
         return { windowId: window.id, tabId, targetId: target!.id };
       },
-      { isShown: shown, ...fitted },
+      { isVisible: isShown, ...fitted },
     );
     const session = await this.#sessionOf(place.targetId);
     const window = new PageWindow(
       this.#pipe.browser,
       this.#helper,
       session,
-      { ...place, bounds: fitted, isShown: shown },
+      { ...place, bounds: fitted, isShown, appearsLoaded: shown && !isShown },
       this.#pageOptions(script),
     );
     if (backgroundColor) await window.setBackgroundColor(backgroundColor);
     await this.#prepare(window);
-    if (shown) await window.takeKeyboard();
+    if (isShown) await window.takeKeyboard();
     return window;
   }
 

@@ -1,7 +1,8 @@
-import { createEffect, createMemo, createSignal, createUniqueId, For, type JSX, on, Show } from 'solid-js';
+import { createEffect, createMemo, createSignal, createUniqueId, For, type JSX, on, onCleanup, onMount, Show } from 'solid-js';
 import './combobox.css';
 import { cx } from './cx.ts';
 import { CheckIcon } from './icon.tsx';
+import { createScrollFades } from './scroll-fades.ts';
 import { SearchInput } from './search-input.tsx';
 import { searchText } from './search-text.ts';
 import './select.css';
@@ -53,13 +54,18 @@ export const Combobox = <Option,>(props: ComboboxProps<Option>) => {
   createEffect(on(query, (words) => setHighlighted(words ? 0 : Math.max(0, matches().findIndex(isCurrent)))));
 
   let list!: HTMLDivElement;
-  const reveal = (index: number) => list.querySelectorAll('[role="option"]')[index]?.scrollIntoView({ block: 'nearest' });
+  const fades = createScrollFades();
+  onCleanup(fades.stop);
+  const reveal = (index: number, block: ScrollLogicalPosition = 'nearest') =>
+    list.querySelectorAll('[role="option"]')[index]?.scrollIntoView({ block });
+  // The choice stands among its neighbours, not at an edge that cuts a row.
+  onMount(() => reveal(highlighted(), 'center'));
   const heading = (option: Option, index: number): string | undefined => {
     const before = matches()[index - 1];
     const group = props.optionGroup?.(option);
     return before !== undefined && props.optionGroup?.(before) === group ? undefined : group;
   };
-  createEffect(on(highlighted, reveal));
+  createEffect(on(highlighted, (index) => reveal(index), { defer: true }));
 
   /** The next row that can be chosen, round the ends of the list. */
   const move = (step: 1 | -1): void => {
@@ -99,7 +105,18 @@ export const Combobox = <Option,>(props: ComboboxProps<Option>) => {
         }}
         onKeyDown={handleKey}
       />
-      <div ref={list} id={`${id}-list`} class="tevu-combobox-list" role="listbox" aria-label={props.label ?? t('common.search')}>
+      <div
+        ref={(element) => {
+          list = element;
+          fades.bind(element);
+        }}
+        id={`${id}-list`}
+        class="tevu-combobox-list"
+        classList={fades.classes()}
+        role="listbox"
+        aria-label={props.label ?? t('common.search')}
+        onScroll={fades.measure}
+      >
         <For each={matches()}>
           {(option, index) => (
             <>

@@ -50,6 +50,11 @@ export class ProviderSessions {
     );
   }
 
+  /** All that the agent ever had, in all of its threads. */
+  agentSessions(agentId: string): ProviderSession[] {
+    return this.#list('WHERE thread_id IN (SELECT thread_id FROM projection_threads WHERE agent_id = ?)', agentId);
+  }
+
   listProviderSessionIds(): string[] {
     return this.#texts('SELECT id AS value FROM projection_provider_sessions ORDER BY id');
   }

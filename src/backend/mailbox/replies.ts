@@ -9,6 +9,8 @@ export interface Replies {
   unansweredRecipients(requestId: string): string[];
   /** The agent that began the chain of replies which ends in this message. */
   chainOriginAgentId(messageId: string): string | null;
+  /** Whether the message that is replied to came from the one recipient; "answer": it asked for a reply. */
+  replyKind(senderId: string, replyToMessageId: string | null, recipientIds: readonly string[]): 'answer' | 'reply' | null;
   /** The side task of the asking agent that an answer goes back to. */
   answerTaskId(senderId: string, replyToMessageId: string | null, recipientIds: readonly string[]): string | null;
   /** Whether the agent wrote to the other one during that turn. */
@@ -31,6 +33,8 @@ export const messagingReturnOf = (
 
 export const replies = (state: MailboxState): Replies => {
   const answersTo = (messageId: string): StoredMessage[] => state.messages('WHERE reply_to_message_id = ?', messageId);
+  const wasSentTo = ({ id }: StoredMessage, agentId: string): boolean =>
+    state.mailOf(id).some(({ delivery }) => delivery.recipientAgentId === agentId);
 
   return {
     expectsReply: (messageId) => {
@@ -61,11 +65,15 @@ export const replies = (state: MailboxState): Replies => {
       return null;
     },
 
+    replyKind: (senderId, replyToMessageId, recipientIds) => {
+      const request = askedBy(state, replyToMessageId, recipientIds);
+      if (request === null || !wasSentTo(request, senderId)) return null;
+      return request.expectsReply === false ? 'reply' : 'answer';
+    },
+
     answerTaskId: (senderId, replyToMessageId, recipientIds) => {
       const request = askedBy(state, replyToMessageId, recipientIds);
-      if (request?.senderTaskId === undefined) return null;
-      const wasAsked = state.mailOf(request.id).some(({ delivery }) => delivery.recipientAgentId === senderId);
-      return wasAsked ? request.senderTaskId : null;
+      return request?.senderTaskId !== undefined && wasSentTo(request, senderId) ? request.senderTaskId : null;
     },
 
     hasAgentMessageFromTurnTo: (agentId, turnId, recipientId) =>

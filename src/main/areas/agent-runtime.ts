@@ -24,7 +24,7 @@ import { agentSpaceArchived } from '../../backend/spaces/ownership.ts';
 import { localCapability } from '../../backend/spaces/principal.ts';
 import type { Application, Builders } from '../application.ts';
 import { deferred } from '../services.ts';
-import { sessionInstructionsFor } from './files.ts';
+import { sessionContextFor } from './files.ts';
 
 declare module '../application.ts' {
   interface Services {
@@ -101,11 +101,12 @@ const createQueueControls = ({ services }: Application): QueueControls =>
   });
 
 const createDelegationApprovals = ({ services }: Application): DelegationApprovals => {
-  const { agents, database, mailbox } = services;
+  const { agents, database, mailbox, preferences } = services;
   return new DelegationApprovals({
     database,
     mailbox,
     agentName: (agentId) => agents.store.get(agentId)?.name ?? null,
+    neverAsks: (agentId) => preferences.approvalAutomation.approvalMode(agentId) === 'full',
     prepareFile: (agentId, path) => services.generatedAttachments.prepareForAgent(agentId, path),
     onSent: ({ deliveries }) => {
       for (const { recipientAgentId, id } of deliveries) {
@@ -191,10 +192,7 @@ const createTurns = ({ services, shutDown, teardown }: Application): Turns => {
     prompts: promptTexts,
     steps: toolSteps,
     details: stepDetails,
-    session: {
-      instructions: sessionInstructionsFor({ services }),
-      dynamicTools: () => services.tools.sessionTools(),
-    },
+    session: sessionContextFor({ services }),
     hooks: {
       emit: agentEvents.emit,
       emitError: agentEvents.emitError,

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { schemeOrigin } from '@tevu/contracts/custom-schemes';
 import { sectionTeammatesOf } from '../../backend/agent/prompts/section-teammates.ts';
 import { sessionInstructions } from '../../backend/agent/prompts/session-instructions.ts';
+import { standingProfile } from '../../backend/agent/roster/settings/standing-profile.ts';
 import { BackgroundWork } from '../../backend/agent/runtime-snapshot/background-work.ts';
 import { StepDetails } from '../../backend/agent/turn-steps/step-details.ts';
 import { ThreadFiles } from '../../backend/agent/turn-steps/touched-paths.ts';
@@ -58,22 +59,28 @@ const createStepDetails = ({ services, teardown }: Application): StepDetails => 
 };
 
 /** What an agent's program is told when a session starts. */
-export const sessionInstructionsFor = ({ services }: Pick<Application, 'services'>): SessionContext['instructions'] => {
+export const sessionContextFor = ({ services }: Pick<Application, 'services'>): SessionContext => {
   const { agents, preferences, sidebarLayouts, spaces } = services;
-  return sessionInstructions({
-    sharedRoot: () => agents.folders.shared,
-    agentDefaults: () => preferences.agentDefaults.get(),
-    isServerHost: false, // TODO(team-host): true in server mode.
-    memories: () => services.memories,
-    vault: () => null, // TODO(vault): what the vault holds for the agent.
-    automationCommand: () => null, // TODO(routines): the command with which agents run their automations.
-    homeSkills: async () => [], // TODO(skills): the skills in the home folder that the agent's program reads by itself.
-    sectionTeammates: (agentId) => {
-      const scope = spaces.capture(localCapability, spaces.spaceOf('agent', agentId));
-      const known = agents.store.list().filter(({ id }) => scope.owns('agent', id) && !agents.store.isHidden(id));
-      return sectionTeammatesOf(sidebarLayouts.forScope(scope).snapshot, agentId, known);
-    },
-  });
+  const agentDefaults = () => preferences.agentDefaults.get();
+  const sectionTeammates = (agentId: string) => {
+    const scope = spaces.capture(localCapability, spaces.spaceOf('agent', agentId));
+    const known = agents.store.list().filter(({ id }) => scope.owns('agent', id) && !agents.store.isHidden(id));
+    return sectionTeammatesOf(sidebarLayouts.forScope(scope).snapshot, agentId, known);
+  };
+  return {
+    instructions: sessionInstructions({
+      sharedRoot: () => agents.folders.shared,
+      agentDefaults,
+      isServerHost: false, // TODO(team-host): true in server mode.
+      memories: () => services.memories,
+      vault: () => null, // TODO(vault): what the vault holds for the agent.
+      automationCommand: () => null, // TODO(routines): the command with which agents run their automations.
+      homeSkills: async () => [], // TODO(skills): the skills in the home folder that the agent's program reads by itself.
+      sectionTeammates,
+    }),
+    standing: (agent) => [standingProfile(agent, agentDefaults()), sectionTeammates(agent.id)],
+    dynamicTools: () => services.tools.sessionTools(),
+  };
 };
 
 declare module '../application.ts' {

@@ -1,5 +1,6 @@
 import { Effect } from 'effect';
 import { runCauseEffect } from '../../backend/core/effect-boundary.ts';
+import { closedPlaces } from '../../backend/providers/clients/closed-places.ts';
 import type { AgentProviderClient } from '../../backend/providers/clients/contract.ts';
 import type { ProviderRuntimeHooks } from '../../backend/providers/runtime/hooks.ts';
 import { createProviderServices, type ProviderServices } from '../../backend/providers/runtime/provider-services.ts';
@@ -49,6 +50,7 @@ const createProviders = (application: Application): ProviderServices => {
     signIns: null,
     clientContext: {
       agentEnvironment: () => ({}), // TODO(github): the sign-in to GitHub.
+      closedPlaces: () => closedPlaces(folders.userData),
       serverReads: () => null, // TODO(team-host): what agents may read on a server.
     },
     hooks: providerHooks(application),

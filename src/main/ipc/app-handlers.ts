@@ -62,6 +62,7 @@ export const appHandlers = ({ build, desktop, folders, services }: Application):
     setReadyToolSettings: (change) => readyTools.update((current) => ({ ...current, ...change })),
     getApprovalAutomation: () => approvalAutomation.current(),
     setApprovalMode: (level) => approvalAutomation.set(level),
+    editText: (command, { window }) => window.edit(command),
     openChatWindow: async (target) => {
       const { chatWindows } = await desktop;
       await chatWindows.open(target);

@@ -1,3 +1,4 @@
+import type { Peer } from '@tevu/contracts/team-protocol/codec';
 import type { Caller } from '../../backend/core/caller.ts';
 import type { ResourceScope } from '../../backend/spaces/resource-scope.ts';
 
@@ -7,12 +8,9 @@ export interface Stranger {
   readonly source: string;
 }
 
-/** The member who sent a request. */
-export interface TeamCaller extends Caller {
+/** The member who sent a request, and what their program understands. */
+export interface TeamCaller extends Caller, Peer {
   readonly sessionId: string;
-  readonly protocol: number;
-  /** What the member's program understands. */
-  readonly capabilities: ReadonlySet<string>;
   /** No answer may show them. */
   readonly hiddenAgentIds: ReadonlySet<string>;
 }
@@ -22,15 +20,10 @@ export interface SpaceCaller extends TeamCaller {
   readonly scope: ResourceScope;
 }
 
-export interface CallerAnnouncement {
-  readonly protocol: number;
-  readonly capabilities: ReadonlySet<string>;
-}
-
 /** Whoever knows the members of the team. */
 export interface TeamDoorkeeper {
   /** Null when the token opens no session. */
-  admit(token: string, announcement: CallerAnnouncement): TeamCaller | null;
+  admit(token: string, program: Peer): TeamCaller | null;
 }
 
 /** A team without members. */

@@ -1,4 +1,4 @@
-import type { TeamErrorCode } from '@tevu/contracts/team-protocol/error-codes';
+import type { TeamErrorCode } from '@tevu/contracts/team-protocol/errors';
 import { sourceText } from '@tevu/i18n/source-text';
 
 export interface HttpErrorDetails {

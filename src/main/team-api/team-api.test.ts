@@ -1,6 +1,7 @@
 import type { AgentAccessLevel } from '@tevu/contracts/agent-access';
 import { LOCAL_SERVER_ID } from '@tevu/contracts/servers';
 import type { TeamRole } from '@tevu/contracts/team-members';
+import type { Peer } from '@tevu/contracts/team-protocol/codec';
 import { TEAM_API_ROUTES } from '@tevu/contracts/team-protocol/routes';
 import type { TeamRoute } from '@tevu/contracts/team-protocol/routes/route';
 import { enSource } from '@tevu/i18n/messages/en/source';
@@ -21,7 +22,7 @@ const temporaryApi = async () => {
   const { id: agentId } = await runCauseEffect(workspaces.create({ name: 'Ada', ...face }));
   const member = { role: 'admin' as TeamRole, level: 'manage' as AgentAccessLevel, hidden: new Set<string>() };
   const teamDoorkeeper = {
-    admit: (token: string, { protocol, capabilities }: Pick<TeamRequest, 'protocol' | 'capabilities'>) =>
+    admit: (token: string, { version, capabilities }: Peer) =>
       token === OPEN
         ? {
             id: 'ann',
@@ -30,7 +31,7 @@ const temporaryApi = async () => {
             role: () => member.role,
             levelOf: () => member.level,
             hiddenAgentIds: member.hidden,
-            protocol,
+            version,
             capabilities,
           }
         : null,
@@ -53,7 +54,7 @@ const temporaryApi = async () => {
         query: new URLSearchParams(),
         token: OPEN,
         source: 'test',
-        protocol: 8,
+        version: 8,
         capabilities: api.capabilities,
         body: async () => ({ agentId, hidden: true }),
         ...request,
@@ -94,13 +95,13 @@ test('a refused request reaches no handler, nor has its body read before its sen
 test('a row is served once, is announced only then, and answers nobody while the team has no members', async () => {
   const { ask, spaces } = await temporaryApi();
   const api = new TeamApi(() => ({ spaces, teamDoorkeeper: nobody }));
-  expect([...api.capabilities]).toEqual([]);
+  expect([...api.capabilities]).not.toContain('agent-hidden-v1');
   const handlers = { read: () => ({ agents: [] }) };
   api.serve('agentHidden', handlers);
-  expect([...api.capabilities]).toEqual(['agent-hidden-v1']);
+  expect([...api.capabilities]).toContain('agent-hidden-v1');
   expect(() => api.serve('agentHidden', handlers)).toThrow('agentHidden.read');
   const request = { method: 'POST', path: '/v1/hidden-agents/read', query: new URLSearchParams(), token: OPEN, source: '' };
-  const rest = { protocol: 8, capabilities: api.capabilities, body: async () => ({}) };
+  const rest = { version: 8 as const, capabilities: api.capabilities, body: async () => ({}) };
   await expect(api.answer({ ...request, ...rest })).rejects.toMatchObject({ status: 401 });
   expect((await ask({ path: '/v1/hidden-agents/read' })).status).toBe(200);
 });

@@ -5,6 +5,9 @@
 
 import { AGENT_ACCESS_LEVELS, type AgentAccessLevel } from '@tevu/contracts/agent-access';
 import { isDynamicRecord, isString } from '@tevu/contracts/runtime-values';
+import { ROUTELESS_CAPABILITIES } from '@tevu/contracts/team-protocol/capabilities';
+import type { Peer } from '@tevu/contracts/team-protocol/codec';
+import { decodeRouteRequest, encodeRouteAnswer, SPACE_FIELD } from '@tevu/contracts/team-protocol/route-codec';
 import {
   matchRoute,
   type RouteMatch,
@@ -12,6 +15,7 @@ import {
   type TeamApiGroup,
   type TeamApiRoutes,
 } from '@tevu/contracts/team-protocol/routes';
+import type { Download } from '@tevu/contracts/team-protocol/routes/bodies';
 import type {
   FoundAgentsAccess,
   OpenAccess,
@@ -30,6 +34,7 @@ import type { ProjectSpaces } from '../../backend/spaces/project-spaces.ts';
 import { type Result, settle } from '../ipc/requests.ts';
 import type { SpaceCaller, Stranger, TeamCaller, TeamDoorkeeper } from './callers.ts';
 import { agentNotFound, HttpError } from './http-error.ts';
+import { isSentFile, type SentFile } from './sent-file.ts';
 
 type CallerOf<Route> =
   Route extends TeamRoute<unknown, unknown, infer Access, infer Space>
@@ -39,7 +44,7 @@ type CallerOf<Route> =
         ? SpaceCaller
         : TeamCaller
     : never;
-type Output<Answer> = Result<[Answer] extends [undefined] ? void : Answer>;
+type Output<Answer> = Result<[Answer] extends [undefined] ? void : Answer extends Download ? SentFile : Answer>;
 /** Requests without fields reach their handler with the caller alone. */
 type Handle<Route> = (
   ...args: [...([RouteInput<Route>] extends [undefined] ? [] : [input: RouteInput<Route>]), caller: CallerOf<Route>]
@@ -60,20 +65,19 @@ export type GroupRouteHandlers<Group extends TeamApiGroup> = {
 };
 
 /** A request as it came, whichever way it took. */
-export interface TeamRequest {
+export interface TeamRequest extends Peer {
   readonly method: string;
   /** Without the query. */
   readonly path: string;
   readonly query: URLSearchParams;
   readonly token: string | null;
   readonly source: string;
-  readonly protocol: number;
-  readonly capabilities: ReadonlySet<string>;
   /** The parsed body. It is read only once everything before it was allowed. */
   readonly body: () => Promise<unknown>;
 }
 export interface TeamAnswer {
   readonly status: number;
+  /** Undefined: no body. */
   readonly value: unknown;
 }
 
@@ -88,7 +92,6 @@ export interface TeamApiServices {
   readonly spaces: ProjectSpaces;
 }
 
-const SPACE_FIELD = 'tevuSpaceId';
 const reaches = (level: AgentAccessLevel, least: AgentAccessLevel): boolean =>
   AGENT_ACCESS_LEVELS.indexOf(level) >= AGENT_ACCESS_LEVELS.indexOf(least);
 
@@ -143,9 +146,9 @@ export class TeamApi {
     }
   }
 
-  /** What the host may announce: the capabilities of the rows that are served. */
+  /** What the host announces: nothing of a row that nobody serves. */
   get capabilities(): ReadonlySet<string> {
-    return new Set([...this.#handlers.keys()].flatMap(({ offeredWith }) => offeredWith ?? []));
+    return new Set([...ROUTELESS_CAPABILITIES, ...[...this.#handlers.keys()].flatMap(({ offeredWith }) => offeredWith ?? [])]);
   }
 
   async answer(request: TeamRequest): Promise<TeamAnswer> {
@@ -168,14 +171,15 @@ export class TeamApi {
     return this.#run(match, request, spaceCaller);
   }
 
-  async #run({ route, parameters }: RouteMatch, request: TeamRequest, caller: Stranger | TeamCaller): Promise<TeamAnswer> {
+  async #run(match: RouteMatch, request: TeamRequest, caller: Stranger | TeamCaller): Promise<TeamAnswer> {
+    const { route } = match;
     const handler = this.#handlers.get(route);
     if (handler === undefined) throw notFound();
-    const { access, bodies, status } = route;
-    const query = bodies.query?.read((name) => request.query.get(name) ?? undefined);
-    const body = request.method === 'GET' ? {} : await request.body();
+    const { access, bodies, method, status } = route;
+    // A file stays unread for its handler.
+    const body = method === 'GET' || method === 'DELETE' || bodies.upload ? {} : await request.body();
     if (!isDynamicRecord(body)) throw invalidBody();
-    const input = decoded(() => bodies.request({ ...body, ...query, ...parameters }));
+    const input = decoded(() => decodeRouteRequest(match, request.query, body, request));
     if ('sessionId' in caller) {
       requireNamedAgent(caller, input, access);
       if (access.kind === 'found-agents') await this.#requireFound(handler as AnyFindingHandler, input, caller, access.level);
@@ -183,8 +187,8 @@ export class TeamApi {
     const handle = typeof handler === 'function' ? handler : handler.handle;
     const value = await settle(input === undefined ? handle(caller) : handle(input, caller));
     if ('scope' in caller) (caller as SpaceCaller).scope.assertActive();
-    // Keeps what a released answer does not name on this computer.
-    return { status, value: bodies.answer(value) ?? {} };
+    const answer = isSentFile(value) ? value : encodeRouteAnswer(route, value, request);
+    return { status: answer === undefined ? 204 : status, value: answer };
   }
 
   async #requireFound(handler: AnyFindingHandler, input: unknown, caller: TeamCaller, level: AgentAccessLevel): Promise<void> {

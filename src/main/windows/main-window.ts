@@ -68,6 +68,7 @@ export class MainWindow {
       backgroundColor: style.backgroundColor,
     });
     this.#window = window;
+    window.setMinimumSize(MINIMUM_SIZE);
     window.onClosed(() => {
       this.#window = null;
       onClosed();

@@ -100,7 +100,7 @@ const placeOver = (parent: Bounds | undefined) =>
 
 const HEADERS = {
   'content-type': 'text/html; charset=utf-8',
-  'content-security-policy': "default-src 'none'; style-src 'unsafe-inline'; form-action 'self'; base-uri 'none'",
+  'content-security-policy': "default-src 'none'; style-src 'unsafe-inline'; img-src 'self'; form-action 'self'; base-uri 'none'",
 };
 
 const ENTITIES: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
@@ -117,7 +117,7 @@ const drawNotice = (message: Message, done: number): string =>
   drawPage(message, `<progress value="${done}"></progress>`, '<meta http-equiv="refresh" content="1">');
 
 const drawPage = ({ title, detail }: Message, end: string, head = ''): string => `<!doctype html>
-<html><head><meta name="color-scheme" content="light dark">${head}<title>${asHtml(title)}</title><style>${STYLE}</style></head>
+<html><head><meta name="color-scheme" content="light dark"><link rel="icon" href="/icon.svg">${head}<title>${asHtml(title)}</title><style>${STYLE}</style></head>
 <body><form method="post"><h1>${asHtml(title)}</h1><p>${asHtml(detail)}</p>${end}</form></body></html>`;
 
 const STYLE = `

@@ -4,6 +4,7 @@ import { AuthProvider } from './features/account/auth-context.tsx';
 import { ComposersProvider } from './features/composer/composers-context.tsx';
 import { UiErrorsProvider } from './features/conversation/ui-errors-context.tsx';
 import { SetupProvider } from './features/onboarding/setup-context.tsx';
+import { ServerSettingsProvider } from './features/servers/server-settings-context.tsx';
 import { ServersProvider } from './features/servers/servers-context.tsx';
 import { SettingsProvider } from './features/settings/settings-context.tsx';
 import { PlatformProvider } from './features/window/platform-context.tsx';
@@ -24,8 +25,8 @@ export interface WindowProps {
 }
 
 /**
- * What lives as long as the window, whichever server it shows, in the order of its needs. ServerSettings, RemoteDesktop, Friends
- * and Customize will stand at the end.
+ * What lives as long as the window, whichever server it shows, in the order of its needs. RemoteDesktop, Friends and Customize will
+ * stand at the end.
  */
 const WindowProviders = nestedProviders([
   AuthProvider,
@@ -37,6 +38,7 @@ const WindowProviders = nestedProviders([
   LayoutProvider,
   UiErrorsProvider,
   ComposersProvider,
+  ServerSettingsProvider,
 ]);
 
 export const AppProviders = (props: ParentProps<WindowProps>) => (

@@ -1,6 +1,7 @@
 import { Toaster } from '@tevu/ui/toaster.tsx';
 import { AppAccessGate } from './app-access-gate.tsx';
 import { AppProviders, type WindowProps } from './app-providers.tsx';
+import { EditMenu } from './features/window/edit-menu.tsx';
 import { ZoneBoundary } from './zone-boundary.tsx';
 
 /** The page of the main window and of every chat window. */
@@ -9,6 +10,7 @@ export const App = (props: WindowProps) => (
     <ZoneBoundary zone="window" centered onReload={() => location.reload()}>
       <AppAccessGate />
     </ZoneBoundary>
+    <EditMenu />
     <Toaster />
   </AppProviders>
 );

@@ -10,6 +10,7 @@ import {
   decodeBusyMessageModePreference,
   decodeChatWindowTarget,
   decodeChatWindowTargets,
+  decodeEditCommand,
   decodeOutsideAddress,
   decodeQuestionAutoPick,
   decodeQuestionAutoPickInput,
@@ -35,6 +36,7 @@ export const appEndpoints = {
     answer: decodeAppInterfaceSizePreference,
   }),
   stepInterfaceSize: request('plain', 'any', { payload: decodeInterfaceSizeStep, answer: decodeNothing }),
+  editText: request('plain', 'any', { payload: decodeEditCommand, answer: decodeNothing }),
   getAppLanguagePreference: request('plain', 'any', { payload: decodeNothing, answer: decodeAppLanguagePreference }),
   setAppLanguagePreference: request('plain', 'any', {
     payload: decodeAppLanguagePreference,

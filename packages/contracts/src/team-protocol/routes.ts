@@ -1,9 +1,64 @@
-/** The requests that a team's host answers: one file for each group. Keep the lines in the order of the alphabet. */
-import { agentHiddenRoutes } from './routes/agent-hidden.ts';
+/** The requests that a team's host answers: one file for each subject. Keep the lines in the order of the alphabet. */
+import {
+  agentAccessRoutes,
+  agentAdminRoutes,
+  agentApprovalModesRoutes,
+  agentBackupModelsRoutes,
+  agentHiddenRoutes,
+  agentHostSettingsRoutes,
+  agentTaskLimitRoutes,
+} from './routes/agent-administration.ts';
+import {
+  agentRoutes,
+  agentsRoutes,
+  conversationRoutes,
+  profileRoutes,
+  queueRoutes,
+  sidebarLayoutRoutes,
+} from './routes/agents.ts';
+import { respondRoutes } from './routes/attention.ts';
+import {
+  contextResetRoutes,
+  conversationFileSearchRoutes,
+  messageReceiptsRoutes,
+  messagesRoutes,
+  sideQuestionRoutes,
+} from './routes/chats.ts';
+import { directRoutes } from './routes/direct.ts';
+import { attachmentsRoutes, filesRoutes, workspaceDirectoryRoutes } from './routes/files.ts';
+import { projectSpacesRoutes } from './routes/project-spaces.ts';
 import type { TeamRoute } from './routes/route.ts';
+import { authRoutes, hostRoutes, joinRoutes, teamRoutes } from './routes/team.ts';
 
 export const TEAM_API_ROUTES = {
+  agent: agentRoutes,
+  agentAccess: agentAccessRoutes,
+  agentAdmin: agentAdminRoutes,
+  agentApprovalModes: agentApprovalModesRoutes,
+  agentBackupModels: agentBackupModelsRoutes,
   agentHidden: agentHiddenRoutes,
+  agentHostSettings: agentHostSettingsRoutes,
+  agents: agentsRoutes,
+  agentTaskLimit: agentTaskLimitRoutes,
+  attachments: attachmentsRoutes,
+  auth: authRoutes,
+  contextReset: contextResetRoutes,
+  conversation: conversationRoutes,
+  conversationFileSearch: conversationFileSearchRoutes,
+  direct: directRoutes,
+  files: filesRoutes,
+  host: hostRoutes,
+  join: joinRoutes,
+  messageReceipts: messageReceiptsRoutes,
+  messages: messagesRoutes,
+  profile: profileRoutes,
+  projectSpaces: projectSpacesRoutes,
+  queue: queueRoutes,
+  respond: respondRoutes,
+  sideQuestion: sideQuestionRoutes,
+  sidebarLayout: sidebarLayoutRoutes,
+  team: teamRoutes,
+  workspaceDirectory: workspaceDirectoryRoutes,
 } as const;
 
 export type TeamApiRoutes = typeof TEAM_API_ROUTES;

@@ -1,6 +1,6 @@
 /** What each approval level answers without asking the person. */
 import { homedir } from 'node:os';
-import { relative } from 'node:path';
+import { delimiter, dirname, join, relative, resolve, sep } from 'node:path';
 import type { ApprovalKind, ApprovalMode } from '@tevu/contracts/ipc-approvals';
 import { isDynamicRecord, isString } from '@tevu/contracts/runtime-values';
 import { namesOtherComputer, realPlace } from '../../attachments/paths.ts';
@@ -82,10 +82,29 @@ export const changedPaths = (params: unknown): string[] => {
 
 /** Whatever lies hidden in the home folder is read by some program, if not run. */
 const isHiddenAtHome = (path: string): boolean => /^(?:\.(?!\.)|AppData[/\\])/i.test(relative(homedir(), path));
+const WINDOWS_FOLDERS = ['SystemRoot', 'ProgramFiles', 'ProgramFiles(x86)', 'ProgramData'];
+/** What lies there runs for everybody, or as soon as somebody calls a command by its name. */
+const SYSTEM_FOLDERS: readonly string[] =
+  process.platform === 'win32'
+    ? WINDOWS_FOLDERS.flatMap((name) => process.env[name] ?? [])
+    : ['/etc', '/usr', '/bin', '/sbin', '/lib', '/Library', '/System', '/var/spool/cron', '/private/etc', '/private/var/at'];
+/** Their systems find a file by its name in any letters. */
+const asFound = (path: string): string => (process.platform === 'linux' ? path : path.toLowerCase());
+const isBelow = (path: string, folder: string): boolean => asFound(path).startsWith(asFound(folder) + sep);
+
+const runsByName = (path: string): boolean => {
+  const folder = asFound(dirname(path));
+  const searched = (process.env.PATH ?? '').split(delimiter).filter((entry) => entry !== '');
+  return (
+    [...SYSTEM_FOLDERS, join(homedir(), 'bin')].some((system) => isBelow(path, system)) ||
+    searched.some((entry) => asFound(resolve(entry)) === folder)
+  );
+};
+
 /** A link hides what it leads to. */
 const runsLater = (path: string): boolean =>
   [path, namesOtherComputer(path) ? null : realPlace(path)].some(
-    (place) => place !== null && (isExecutableConfigPath(place) || isHiddenAtHome(place)),
+    (place) => place !== null && (isExecutableConfigPath(place) || isHiddenAtHome(place) || runsByName(place)),
   );
 
 /** Writing what runs by itself later is as good as running it. So is writing nobody knows what. */

@@ -1,17 +1,20 @@
 import { dirname, sep } from 'node:path';
 import { agentProviderDescriptor } from '@tevu/contracts/agent-providers';
 import { clipText } from '@tevu/contracts/clip-text';
+import type { FileChange } from '@tevu/contracts/file-changes';
 import { INPUT_LIMITS } from '@tevu/contracts/input-limits';
 import { type AgentApproval, type ApprovalMode, isAgentApproval } from '@tevu/contracts/ipc-approvals';
 import type { RequestId } from '@tevu/contracts/ipc-bounded-values';
 import { isBoolean, isDynamicRecord, isString } from '@tevu/contracts/runtime-values';
 import { Effect } from 'effect';
 import type { ConversationRuntime } from '../../conversations/conversation-runtime.ts';
-import { withoutSecrets } from '../../core/logging/without-secrets.ts';
+import { withoutKnownSecrets } from '../../core/logging/without-secrets.ts';
 import type { AgentProviderClient, ProgramRequest } from '../../providers/clients/contract.ts';
+import { fileChangesOf, readableChanges } from '../turn-steps/file-changes.ts';
 import { approvalModeAnswers, changedPaths, type LevelKind, levelKind } from './approval-levels.ts';
 import { type ApprovalDecision, type ApprovalRequest, approvalPermissions, approvalReply } from './approval-requests.ts';
 import { ForbiddenAttentionAnswer, InactiveAttentionRequest } from './failures.ts';
+import { noteRefusal } from './refusals.ts';
 import { mayDecideForOwner, type Responder } from './responder.ts';
 import { newRequestId, placeOf, programTurn, type WaitingItem, type WaitingItems } from './waiting-items.ts';
 
@@ -33,7 +36,7 @@ export interface ToolApprovalOptions {
 
 export interface ApprovalPorts {
   readonly items: WaitingItems<WaitingItem>;
-  readonly conversations: Pick<ConversationRuntime, 'threads'>;
+  readonly conversations: Pick<ConversationRuntime, 'threads' | 'change'>;
   readonly approvalMode: (agentId: string) => ApprovalMode;
   /** Whether the agent may write in its workspace only. */
   readonly workspaceSandboxed: (agentId: string) => boolean;
@@ -56,6 +59,9 @@ const commonFolder = (files: readonly string[]): string | null => {
   return files.length === 0 ? null : folder;
 };
 
+const fileChangesIn = (kind: ApprovalRequest['kind'], params: unknown): FileChange[] =>
+  kind === 'file-change' && isDynamicRecord(params) ? fileChangesOf(params.changes ?? params.fileChanges) : [];
+
 const isApproval = (item: WaitingItem | null): item is WaitingApproval => item?.kind === 'approval';
 
 /** What agents may do only once a person, or the agent's approval level, allows it. */
@@ -76,10 +82,8 @@ export class Approvals {
       client.respond(request.id, approvalReply(method, params, decision, rejection));
     const approval = this.#read(request, form);
     const asked = levelKind(form.kind, params);
-    if (approval === null) answer('decline', UNREADABLE);
-    else if (this.#levelAnswers(approval.agentId, asked, client, params)) answer('accept');
-    // Nobody can allow what is too long to be read.
-    else if (!isAgentApproval(approval) || this.#ports.items.isFull(approval.agentId)) answer('decline', UNREADABLE);
+    if (approval !== null && this.#levelAnswers(approval.agentId, asked, client, params)) answer('accept');
+    else if (!this.#canShow(approval)) answer('decline', UNREADABLE);
     else if (!this.#ports.items.isRepeat(client, request, approval.turnId)) {
       const rest = { levelKind: asked, alwaysAsks: false, isOwnerOnly: false, answer, withdraw: () => {} };
       this.#add(client, request, approval, rest);
@@ -97,8 +101,8 @@ export class Approvals {
       const decide = (decision: ApprovalDecision | 'cancel') => resume(Effect.succeed(decision));
       const alwaysAsks = alwaysAsk || ownerOnly;
       if (!alwaysAsks && this.levelAnswersTool(approval.agentId)) return decide('accept');
-      const shown = withoutSecrets({ ...approval, requestId: newRequestId() });
-      if (!isAgentApproval(shown) || this.#ports.items.isFull(shown.agentId)) return decide('decline');
+      const shown = withoutKnownSecrets({ ...approval, requestId: newRequestId() });
+      if (!this.#canShow(shown)) return decide('decline');
       const item = this.#add(client, request, shown, {
         levelKind: 'tool',
         alwaysAsks,
@@ -142,6 +146,14 @@ export class Approvals {
     }
   }
 
+  /** Nobody can allow what is too long to be read. The person learns that it was refused. */
+  #canShow(approval: AgentApproval | null): approval is AgentApproval {
+    const isReadable = isAgentApproval(approval);
+    if (isReadable && !this.#ports.items.isFull(approval.agentId)) return true;
+    noteRefusal(this.#ports, approval, isReadable ? 'too-many' : 'unreadable');
+    return false;
+  }
+
   #read({ id, params }: ProgramRequest, { kind, isOlderForm }: ApprovalRequest): AgentApproval | null {
     const mayLackTurn = isOlderForm === true || kind === 'file-change';
     const turnId = programTurn(params) ?? (mayLackTurn ? String(id) : null);
@@ -149,15 +161,17 @@ export class Approvals {
     if (place === null) return null;
     const text = (key: string): string | null => (isDynamicRecord(params) && isString(params[key]) ? params[key] : null);
     const files = kind === 'file-change' && isDynamicRecord(params) ? changedPaths({ ...params, grantRoot: null }) : [];
-    const reason = [text('reason') ?? [], files].flat().join('\n');
-    const shown = withoutSecrets({
-      command: this.#ports.commandText(params),
+    const changes = readableChanges(fileChangesIn(kind, params));
+    // A change names its files by itself.
+    const reason = [text('reason') ?? [], changes.length === 0 ? files : []].flat().join('\n');
+    const shown = withoutKnownSecrets({
       cwd: text('cwd'),
       reason: reason === '' ? null : clipText(reason, INPUT_LIMITS.messageText),
-      grantRoot: text('grantRoot') ?? commonFolder(files),
+      grantRoot: text('grantRoot') ?? (changes.length === 0 ? commonFolder(files) : null),
       permissions: kind === 'permissions' && !isOlderForm ? approvalPermissions(params) : null,
+      ...(changes.length > 0 && { changes }),
     });
-    return { ...place, requestId: newRequestId(), kind, ...shown };
+    return { ...place, requestId: newRequestId(), kind, command: this.#ports.commandText(params), ...shown };
   }
 
   #add(

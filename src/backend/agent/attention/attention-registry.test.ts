@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { readdir, readFile, symlink } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { delimiter, join } from 'node:path';
 import type { AgentEvent, AgentEventOf } from '@tevu/contracts/agent-events';
 import type { ApprovalMode } from '@tevu/contracts/ipc-approvals';
 import type { QuestionAutoPickPreference } from '@tevu/contracts/preferences';
@@ -17,6 +17,7 @@ import { addLineTee, registerSecretValue } from '../../core/logger.ts';
 import { temporaryFolder } from '../../core/testing/temporary-folder.ts';
 import { CodexAppServerClient } from '../../providers/clients/codex/codex-client.ts';
 import { ProviderProcesses } from '../../providers/clients/provider-processes.ts';
+import { commandText } from '../turn-steps/command-text.ts';
 import { AttentionRegistry } from './attention-registry.ts';
 
 const startAttention = async (
@@ -41,7 +42,7 @@ const startAttention = async (
     approvalMode: () => state.mode,
     workspaceSandboxed: () => settings.isSandboxed ?? false,
     pathWithinReach: (_agentId, path) => path.startsWith('/workspace/'),
-    commandText: (params) => (params as { command?: string }).command ?? null,
+    commandText,
     personalThread: () => true,
     questionAutoPick: () => state.autoPick,
     ...(clock && { clock: { now: () => clock.now, wallNow: () => clock.wall } }),
@@ -129,7 +130,7 @@ test('two programs that number their requests alike: each decision reaches the a
   expect(await ben.codex.received()).toContainEqual(expect.objectContaining({ id: 0, result: { decision: 'decline' } }));
 });
 
-test('a change of files tells which, and one that runs by itself later is asked about', async () => {
+test('a change of files is shown before it is allowed, and one that runs by itself later is asked about', async () => {
   const context = await startAttention({ mode: 'auto-edits' });
   const write = (file: string) => ({ write: file, text: 'x', because: 'Needed.' });
   const program = await runProgram(context, 'ann', [write('notes/today.txt'), write('.git/hooks/post-commit')]);
@@ -137,8 +138,8 @@ test('a change of files tells which, and one that runs by itself later is asked 
   expect(program.made('notes/today.txt')).toBe(true);
   expect(context.emitted('approval')[0]?.approval).toMatchObject({
     kind: 'file-change',
-    reason: `Needed.\n${join(program.folder, '.git/hooks/post-commit')}`,
-    grantRoot: join(program.folder, '.git/hooks'),
+    reason: 'Needed.',
+    changes: [{ kind: 'add', path: join(program.folder, '.git/hooks/post-commit'), hunks: '@@ -0,0 +1,1 @@\n+x' }],
   });
 });
 
@@ -158,6 +159,9 @@ test('what an approval level answers by itself', async () => {
   const folder = await temporaryFolder();
   const link = join(folder, 'notes.txt');
   await symlink(join(folder, '.git/hooks/post-commit'), link);
+  const searched = await temporaryFolder();
+  vi.stubEnv('PATH', `${process.env.PATH}${delimiter}${searched}`);
+  onTestFinished(() => void vi.unstubAllEnvs());
   const cases: [answer: unknown, ...Parameters<typeof ask>][] = [
     ['asked', 'ask', fileChange],
     ['asked', 'auto-edits', command],
@@ -166,6 +170,9 @@ test('what an approval level answers by itself', async () => {
     // Writing what runs by itself is as good as running it.
     ['asked', 'auto-edits', fileChange, { path: join(homedir(), '.ssh/authorized_keys') }],
     ['asked', 'auto-edits', fileChange, { path: link }],
+    ['asked', 'auto-edits', fileChange, { path: '/etc/cron.d/daily' }],
+    ['asked', 'auto-edits', fileChange, { path: join(homedir(), 'bin/ls') }],
+    ['asked', 'auto-edits', fileChange, { path: join(searched, 'ls') }],
     ['asked', 'auto-edits', 'applyPatchApproval', { ...older, fileChanges: { '/project/a': { move_path: '/project/.envrc' } } }],
     ['asked', 'approve-for-me', fileChange, { paths: ['/project/.git/hooks/pre-commit'] }],
     ['asked', 'auto-edits', fileChange, { locations: [{ path: 'C:\\project\\.GIT\\config' }] }],

@@ -25,9 +25,10 @@ import {
 import { type AttentionOperationFailed, sync } from './failures.ts';
 import { Prompts, type WaitingPrompt } from './prompts.ts';
 import { askUserForm, NO_ANSWERS, type PromptForm, QUESTION_REFUSED, userInputForm } from './question-forms.ts';
+import { noteRefusal } from './refusals.ts';
 import type { Responder } from './responder.ts';
 import { type TimedAnswer, UI_BLOCK_REFUSED, type UiBlockRequest, uiBlockForm } from './ui-block-form.ts';
-import { placeOf, programThread, programTurn, type WaitingItem, WaitingItems } from './waiting-items.ts';
+import { askedByHelper, placeOf, programThread, programTurn, type WaitingItem, WaitingItems } from './waiting-items.ts';
 
 const logger = createTevuLogger('attention');
 const ELICITATION = 'mcpServer/elicitation/request';
@@ -142,8 +143,10 @@ export class AttentionRegistry {
 
   // What ends without an answer. A program that stops waiting says so by the signal of its request.
 
+  /** What a helper asked stays: it works on, and its program tells when it does not. */
   clearForTurn(externalThreadId: string, turnId: string): void {
     for (const { request, withdraw } of this.#items.all()) {
+      if (askedByHelper(request.params)) continue;
       const turn = programTurn(request.params);
       if (programThread(request.params) === externalThreadId && (turn === null || turn === turnId)) withdraw();
     }
@@ -199,9 +202,10 @@ export class AttentionRegistry {
     // Servers ask beside the turns, so the program does not always know which turn it was for.
     const runningTurn = agentId === null ? null : conversations.ensureSnapshot(agentId, externalThreadId).activeTurnId;
     const form = elicitationForm(request.params);
-    this.#ask(client, request, form, ELICITATION_DECLINED, programTurn(request.params) ?? runningTurn);
-    if (form === null)
+    if (form === null) {
+      client.respond(request.id, ELICITATION_DECLINED);
       emitError('mcp_safety_handoff', new Error(sourceText('error.backend.mcpHandoffDeclined')), agentId ?? undefined);
+    } else this.#ask(client, request, form, ELICITATION_DECLINED, programTurn(request.params) ?? runningTurn);
   }
 
   #ask(
@@ -215,6 +219,7 @@ export class AttentionRegistry {
     const place = placeOf(conversations, request.params, turnId);
     if (place === null || form === null || this.#items.isFull(place.agentId)) {
       client.respond(request.id, refusal);
+      noteRefusal(this.#options, place, form === null ? 'unreadable' : 'too-many');
       return null;
     }
     try {

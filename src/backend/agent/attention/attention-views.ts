@@ -46,7 +46,7 @@ export const compactRuntimeQuestion = ({
 /** Whoever sees a cut approval reads the whole one before anything is allowed. */
 export const compactRuntimeApproval = (approval: AgentApproval): RuntimeApproval => {
   const { requestId, agentId, threadId, turnId, kind, permissions, mediaCost } = approval;
-  let truncated = false;
+  let truncated = approval.changes !== undefined;
   const cut = (text: string): string => {
     truncated ||= text.length > RUNTIME_TEXT;
     return cutText(text, RUNTIME_TEXT);

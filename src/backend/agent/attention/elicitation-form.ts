@@ -5,7 +5,7 @@ import { INPUT_LIMITS } from '@tevu/contracts/input-limits';
 import type { AgentPromptOption, AgentPromptQuestion, PromptAnswers } from '@tevu/contracts/prompts';
 import { type DynamicRecord, isDynamicRecord, isString, ownValue } from '@tevu/contracts/runtime-values';
 import { isSecretName } from '../../core/logging/secret-names.ts';
-import { withoutSecrets } from '../../core/logging/without-secrets.ts';
+import { withoutKnownSecrets } from '../../core/logging/without-secrets.ts';
 import type { PromptForm } from './question-forms.ts';
 import { answersInOwnWords, promptResolution, validPromptQuestions } from './questions.ts';
 
@@ -140,7 +140,7 @@ export const elicitationForm = (params: unknown): PromptForm | null => {
   const records = Object.entries(fields).filter((entry): entry is [string, DynamicRecord] => isDynamicRecord(entry[1]));
   const consent = message === '' ? [] : [consentQuestion(params, message)];
   const asked = isConsent ? consent : records.map(([id, field]) => fieldQuestion(id, field, params));
-  const questions = withoutSecrets(asked);
+  const questions = withoutKnownSecrets(asked);
   if (!validPromptQuestions(questions)) return null;
   return {
     questions,

@@ -3,7 +3,7 @@
 import type { AgentPromptQuestion, AgentPromptResolution, PromptAnswers } from '@tevu/contracts/prompts';
 import { isDynamicRecord, ownValue } from '@tevu/contracts/runtime-values';
 import type { ConversationUiBlock, UiBlockState } from '@tevu/contracts/ui-block-state';
-import { withoutSecrets } from '../../core/logging/without-secrets.ts';
+import { withoutKnownSecrets } from '../../core/logging/without-secrets.ts';
 import type { ToolResult } from '../../providers/clients/contract.ts';
 import { answerResult, toolFailure } from '../tools/tool-result.ts';
 import {
@@ -42,7 +42,7 @@ interface Replies {
 }
 
 const questionForm = (asked: readonly AgentPromptQuestion[], { mayAutoPick, answered, expired }: Replies): PromptForm | null => {
-  const questions = withoutSecrets(asked);
+  const questions = withoutKnownSecrets(asked);
   if (!validPromptQuestions(questions)) return null;
   return {
     questions,

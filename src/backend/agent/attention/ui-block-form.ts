@@ -16,7 +16,7 @@ import {
   uiBlockHasPrivilegedAction,
 } from '@tevu/contracts/ui-blocks';
 import { sourceText } from '@tevu/i18n/source-text';
-import { withoutSecrets } from '../../core/logging/without-secrets.ts';
+import { withoutKnownSecrets, withoutSecrets } from '../../core/logging/without-secrets.ts';
 import type { ToolResult } from '../../providers/clients/contract.ts';
 import { answerResult, toolFailure } from '../tools/tool-result.ts';
 import { ForbiddenAttentionAnswer } from './failures.ts';
@@ -71,7 +71,7 @@ const answeredState = (
 export const uiBlockForm = ({ blockId, spec: asked }: UiBlockRequest, timed?: TimedAnswer): PromptForm | null => {
   const autoAnswer = timed && { actionId: timed.actionId, at: new Date(Date.now() + timed.afterMs).toISOString() };
   const state: UiBlockState = { status: 'pending', ...(autoAnswer && { autoAnswer }) };
-  const uiBlock = normalizeConversationUiBlock({ version: 1, blockId, spec: withoutSecrets(asked), state });
+  const uiBlock = normalizeConversationUiBlock({ version: 1, blockId, spec: withoutKnownSecrets(asked), state });
   const questions = uiBlock === null ? [] : uiBlockFallbackQuestions(uiBlock.spec);
   if (uiBlock === null || !validPromptQuestions(questions)) return null;
   const { spec } = uiBlock;

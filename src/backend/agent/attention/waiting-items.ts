@@ -40,6 +40,8 @@ export const programThread = (params: unknown): string | null => {
 export const programTurn = (params: unknown): string | null =>
   isDynamicRecord(params) && isString(params.turnId) && params.turnId !== '' ? params.turnId : null;
 
+export const askedByHelper = (params: unknown): boolean => isDynamicRecord(params) && isString(params.helperThreadId);
+
 /** Null when the request belongs to no chat. */
 export const placeOf = (
   { threads }: Pick<ConversationRuntime, 'threads'>,

@@ -35,7 +35,19 @@ export const agentRemoval = ({
     };
   };
 
+  /** Its programs may have something of it at work: commands in the background, and helpers that go on asking the model. */
+  const endWork = Effect.fnUntraced(function* (agentId: string) {
+    const own = providers.clientForAgent(agents.store.require(agentId));
+    const sessions = yield* sync(() => conversations.sessions.agentSessions(agentId));
+    for (const [provider, ofProvider] of Map.groupBy(sessions, (session) => session.provider)) {
+      const threadIds = ofProvider.map(({ externalSessionId }) => externalSessionId);
+      const clients = new Set([providers.clientFor(provider), own?.provider === provider ? own : null]);
+      for (const client of clients) if (client?.running) yield* rewrap(client.endThreads(threadIds));
+    }
+  });
+
   const remove = Effect.fnUntraced(function* (agentId: string) {
+    yield* endWork(agentId);
     yield* providers.stopAgentProcess(agentId);
     // The agent goes last: what is cut off before that can be asked for again.
     for (const step of steps.removal) yield* rewrap(step(agentId));

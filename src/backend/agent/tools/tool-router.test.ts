@@ -92,6 +92,7 @@ const startTools = async () => {
         database,
         mailbox,
         agentName,
+        neverAsks: () => false,
         prepareFile: () => Effect.succeed(''),
         onSent: () => {},
       }),

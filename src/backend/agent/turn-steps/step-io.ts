@@ -1,6 +1,8 @@
 /** What a tool was given and what it answered, as far as its item tells. */
+import { patchText } from '@tevu/contracts/file-changes';
 import { isDynamicRecord, isString } from '@tevu/contracts/runtime-values';
 import type { ThreadItem } from '../../providers/clients/contract.ts';
+import { fileChangesOf } from './file-changes.ts';
 import { toolSteps } from './tool-steps.ts';
 
 export interface StepIo {
@@ -31,7 +33,7 @@ const textOf = (value: unknown): string => {
 
 const valuesOf = ({ type, ...item }: ThreadItem): readonly [input: unknown, output: unknown] => {
   if (type === 'commandExecution') return [item.command, item.aggregatedOutput];
-  if (type === 'fileChange') return [item.changes, null];
+  if (type === 'fileChange') return [patchText(fileChangesOf(item.changes)), null];
   if (type === 'webSearch') return [item.query, null];
   if (type === 'mcpToolCall' || type === 'toolCall') return [item.stepInput ?? item.arguments, item.stepOutput ?? item.result];
   if (type === 'dynamicToolCall') return [item.arguments, item.contentItems];

@@ -4,7 +4,7 @@
  */
 import { cutText } from '@tevu/contracts/clip-text';
 import { countSecretMarks, redactOutputText } from '../../core/logger.ts';
-import { LONGEST_SECRET } from './masked-text.ts';
+import { LONGEST_SECRET } from '../../core/logging/masked-text.ts';
 
 /** How much is kept of a long text, in UTF-16 units. */
 const HEAD = 32_768;

@@ -5,11 +5,10 @@ import { isIdentifier } from '@tevu/contracts/ipc-bounded-values';
 import { type DynamicRecord, isDynamicRecord, isOneOf, isString } from '@tevu/contracts/runtime-values';
 import { READY_TOOL_NAMES, type ReadyToolName, STEP_TEXT_LIMIT } from '@tevu/contracts/turn-records';
 import { sourceText } from '@tevu/i18n/source-text';
+import { maskedLine, maskedStart } from '../../core/logging/masked-text.ts';
 import type { ThreadItem } from '../../providers/clients/contract.ts';
 import type { ToolStepInfo, ToolSteps } from '../turns/collaborators.ts';
-import { foldCodexSubagentItem } from './codex-subagents.ts';
 import { readCommand } from './command-text.ts';
-import { maskedLine, maskedStart } from './masked-text.ts';
 import { mcpToolName, ownTool, toolArguments } from './own-tools.ts';
 import { isToolItem, toolAction, toolFailed } from './tool-kinds.ts';
 
@@ -159,5 +158,4 @@ export const toolSteps: ToolSteps = {
   toolProgressText,
   toolStepInfo,
   toolTraceDetail,
-  foldCodexSubagentItem,
 };

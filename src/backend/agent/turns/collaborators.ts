@@ -6,7 +6,7 @@ import type { ApprovalMode } from '@tevu/contracts/ipc-approvals';
 import type { AttachmentSummary } from '@tevu/contracts/ipc-attachments';
 import type { AgentTaskResult, UntrustedQuote } from '@tevu/contracts/queue';
 import type { AgentBackgroundWork } from '@tevu/contracts/runtime-snapshot';
-import type { ConversationSubagent, ConversationTraceStep, TraceAction } from '@tevu/contracts/turn-records';
+import type { ConversationTraceStep, TraceAction } from '@tevu/contracts/turn-records';
 import type { AgentProviderClient, ThreadItem } from '../../providers/clients/contract.ts';
 import type { ProviderRuntime } from '../../providers/runtime/provider-runtime.ts';
 
@@ -58,6 +58,8 @@ export interface PromptTexts {
 export interface SessionContext {
   /** `developerInstructions`, and for some programs what they send along with their turns. */
   instructions(agent: AgentSummary, place: { readonly threadId: string; readonly isSideThread: boolean }): Promise<object>;
+  /** What the instructions say that must reach the agent's next turn when it changes. */
+  standing(agent: AgentSummary): unknown;
   /** The application's own tools, as a session declares them. */
   dynamicTools(): readonly unknown[];
 }
@@ -82,8 +84,6 @@ export interface ToolSteps {
     readonly tool: ConversationTraceStep['tool'] | null;
     readonly detail: string | null;
   };
-  /** Null when the item changes nothing of the list. */
-  foldCodexSubagentItem(current: readonly ConversationSubagent[], item: ThreadItem, time: string): ConversationSubagent[] | null;
 }
 
 /** Keeps what tools were given and what they answered. */

@@ -11,7 +11,7 @@ const { io, rewrap } = causeHelpers(ThreadOperationFailed);
 
 /**
  * handoffs: what a new session must read with its first turn, until the program has it.
- * toolsets: the tools with which a session was started.
+ * toolsets: a fingerprint of the tools and the profile with which a session was started.
  */
 const FOLDERS = { handoffs: 'provider-handoffs', toolsets: 'provider-toolsets' } as const;
 type Kind = keyof typeof FOLDERS;

@@ -45,7 +45,7 @@ export class SessionParameters {
     }));
   }
 
-  /** Of `thread/resume`. Codex keeps the tools that a session began with. */
+  /** Of `thread/resume`. Codex keeps the tools and the instructions that a session began with. */
   resume(
     agent: AgentSummary,
     client: AgentProviderClient,
@@ -77,9 +77,12 @@ export class SessionParameters {
     };
   }
 
-  /** Changes when a session would be started with other tools. */
-  toolFingerprint(): string {
-    return createHash('sha256').update(JSON.stringify(this.#ports.context.dynamicTools())).digest('hex');
+  /** Changes with all that Codex keeps from the start of a session: the tools, and who the agent is. */
+  startFingerprint(agent: AgentSummary): string {
+    const { context } = this.#ports;
+    return createHash('sha256')
+      .update(JSON.stringify([context.dynamicTools(), context.standing(agent)]))
+      .digest('hex');
   }
 
   #ofSession(agent: AgentSummary, place: Place): Effect.Effect<object, ThreadOperationFailed> {

@@ -72,7 +72,7 @@ export class ThreadLifecycle {
         const text = yield* this.#files.read('handoffs', externalThreadId);
         if (text !== null) this.#handoffs.set(externalThreadId, text);
       }
-      if (client.provider === 'codex' && !(yield* this.#hasCurrentTools(externalThreadId))) {
+      if (client.provider === 'codex' && !(yield* this.#beganAsNow(agent, externalThreadId))) {
         return yield* this.#replace(agent, client, threadId, externalThreadId, 'configuration-change');
       }
       if (threads.loadedClientFor(externalThreadId) === client) return externalThreadId;
@@ -106,7 +106,7 @@ export class ThreadLifecycle {
       const params = yield* parameters.start(agent, place);
       const externalThreadId = yield* rewrap(client.request('thread/start', params, decodeStartedThread));
       // Before anybody can find the session: it must never be without its past.
-      yield* this.#files.write('toolsets', externalThreadId, parameters.toolFingerprint());
+      yield* this.#files.write('toolsets', externalThreadId, parameters.startFingerprint(agent));
       if (text !== null) yield* this.#files.write('handoffs', externalThreadId, text);
       yield* sync(() =>
         database.transaction(() => {
@@ -170,10 +170,11 @@ export class ThreadLifecycle {
     );
   }
 
-  #hasCurrentTools(externalThreadId: string): SessionOperation<boolean> {
+  /** Whether a session that starts now would be told the same. */
+  #beganAsNow(agent: AgentSummary, externalThreadId: string): SessionOperation<boolean> {
     return Effect.map(
       this.#files.read('toolsets', externalThreadId),
-      (fingerprint) => fingerprint === this.#options.parameters.toolFingerprint(),
+      (fingerprint) => fingerprint === this.#options.parameters.startFingerprint(agent),
     );
   }
 

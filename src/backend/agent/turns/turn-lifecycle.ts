@@ -34,6 +34,7 @@ import {
   type TurnAttention,
   type TurnHooks,
 } from './collaborators.ts';
+import { LeftAtWork } from './left-at-work.ts';
 import { type NetworkProbe, OfflineWatch, type OutageMarks } from './offline-watch.ts';
 import { type RunningTurn, RunningTurns, type StartingTurn, type TurnPlace } from './running-turns.ts';
 import { ThreadOrder } from './thread-order.ts';
@@ -83,6 +84,7 @@ export class TurnLifecycle {
   readonly #order = new ThreadOrder();
   readonly #answers: AnswerStream;
   readonly #lists: TurnLists;
+  readonly #left: LeftAtWork;
   readonly #usage: UsageCollector;
   readonly #end: TurnEnd;
   readonly #offline: OfflineWatch;
@@ -96,6 +98,7 @@ export class TurnLifecycle {
     this.#options = options;
     this.#answers = new AnswerStream(conversations);
     this.#lists = new TurnLists(conversations.runtime);
+    this.#left = new LeftAtWork(options.backgroundWork);
     this.#usage = new UsageCollector(conversations.usage);
     this.#end = new TurnEnd(options);
     this.#offline = new OfflineWatch({
@@ -304,7 +307,6 @@ export class TurnLifecycle {
     if (images.handleItem(agentId, externalThreadId, turnId, item, completed)) return;
     const isTool = steps.isToolItem(item);
     if (isTool) details.observe({ threadId, turnId }, item, completed);
-    if (item.type === 'collabAgentToolCall') this.#lists.applyCodexSubagents(turn, steps, item);
     const text = isTool ? steps.toolProgressText(item, completed) : null;
     const summary = isTool ? details.summary(turnId, item.id) : {};
     const step = this.#traces.get(turn)?.observe(steps, item, completed, text, summary);
@@ -336,8 +338,19 @@ export class TurnLifecycle {
   #showSubagents(client: AgentProviderClient, params: ProviderNotificationParams['tevu/subagents']): void {
     const { threadId, turnId, subagents } = params;
     const turn = this.turns.find(client, threadId, turnId);
-    const scope = turn ?? this.#options.conversations.runtime.threads.openThreadScope(threadId, client);
-    if (scope !== null) this.#lists.applySubagents({ ...scope, turnId }, turn !== null, subagents);
+    const scope = turn ?? this.#scopeOf(client, threadId);
+    if (scope === null) return;
+    const { agentId, threadId: chatThreadId } = scope;
+    this.#lists.applySubagents({ agentId, threadId: chatThreadId, turnId }, turn !== null, subagents);
+    if (turn === null) {
+      this.#left.noteHelpers({ client, agentId, threadId: chatThreadId, externalThreadId: threadId }, turnId, subagents);
+    }
+  }
+
+  /** The chat of a session, also of one that was replaced while something of it was at work. */
+  #scopeOf(client: AgentProviderClient, externalThreadId: string): ThreadScope | null {
+    const { threads } = this.#options.conversations.runtime;
+    return threads.openThreadScope(externalThreadId, client) ?? this.#left.scopeOf(client, externalThreadId);
   }
 
   #handleThreadNews(
@@ -347,14 +360,14 @@ export class TurnLifecycle {
     >,
     client: AgentProviderClient,
   ): void {
-    const { backgroundWork, compaction, conversations, hooks } = this.#options;
+    const { compaction, hooks } = this.#options;
     const externalThreadId = notification.params.threadId;
-    const scope = conversations.runtime.threads.openThreadScope(externalThreadId, client);
+    const scope = this.#scopeOf(client, externalThreadId);
     if (scope === null) return;
     const { agentId, threadId } = scope;
     if (notification.method === 'tevu/sessionSettings/updated') hooks.emit({ type: 'agent-session-settings-changed', agentId });
     else if (notification.method === 'tevu/background-work') {
-      backgroundWork.replace(client, agentId, threadId, notification.params.items);
+      this.#left.noteCommands({ client, agentId, threadId, externalThreadId }, notification.params.items);
     } else compaction.observeCompaction(externalThreadId, notification.params.status);
   }
 
@@ -428,6 +441,7 @@ export class TurnLifecycle {
    */
   clientLost(client: AgentProviderClient): EndedTurn[] {
     const { compaction, conversations, mailbox, details, attention } = this.#options;
+    this.#left.clientLost(client);
     const recoverable: EndedTurn[] = [];
     for (const turn of this.turns.all()) {
       if (turn.client !== client || turn.isEnding) continue;
@@ -451,10 +465,14 @@ export class TurnLifecycle {
 
   // What a person or a service asks.
 
-  /** Asks the program to end the turn. One that does not do so in time is ended without it. */
+  /**
+   * Asks the program to end the turn with all that it started. One that does not do so in time is ended without it. A turn that is
+   * over may have left helpers at work.
+   */
   readonly interruptTurn = Effect.fn('TurnLifecycle.interruptTurn')({ self: this }, function* (agentId: string, turnId: string) {
     const turn = this.turns.get(turnId);
-    if (turn?.agentId !== agentId || turn.isEnding) return;
+    if (turn === null) return yield* this.#endLeftWork(agentId, turnId);
+    if (turn.agentId !== agentId || turn.isEnding) return;
     const { client, externalThreadId: threadId } = turn;
     const request = client.request('turn/interrupt', { threadId, turnId }, () => null, { timeoutMs: INTERRUPT_ANSWER_MS });
     const asked = yield* Effect.result(request);
@@ -463,6 +481,13 @@ export class TurnLifecycle {
     this.#later(endsNothing ? 0 : INTERRUPT_GRACE_MS, () =>
       this.#order.run(threadId, () => (this.turns.get(turnId) === turn ? this.#finish(turn, 'interrupted') : undefined)),
     );
+  });
+
+  readonly #endLeftWork = Effect.fnUntraced({ self: this }, function* (agentId: string, turnId: string) {
+    const left = this.#left.turn(agentId, turnId);
+    if (left === null) return;
+    const { client, externalThreadId: threadId } = left;
+    yield* Effect.ignore(client.request('turn/interrupt', { threadId, turnId }, () => null, { timeoutMs: INTERRUPT_ANSWER_MS }));
   });
 
   /** Before the application stops. */

@@ -8,8 +8,7 @@ import {
 } from '@tevu/contracts/turn-records';
 import type { ConversationRuntime } from '../../conversations/conversation-runtime.ts';
 import { withoutSecrets } from '../../core/logging/without-secrets.ts';
-import type { ProviderNotificationParams, ThreadItem } from '../../providers/clients/contract.ts';
-import type { ToolSteps } from './collaborators.ts';
+import type { ProviderNotificationParams } from '../../providers/clients/contract.ts';
 import type { RunningTurn, TurnPlace } from './running-turns.ts';
 
 type Place = Pick<TurnPlace, 'agentId' | 'threadId'> & { readonly turnId: string };
@@ -60,14 +59,6 @@ export class TurnLists {
     if (before !== undefined && statesOf(before) === statesOf(subagents)) {
       this.#runtime.emitReplacedMessage(snapshot, id, 'turn.subagents-updated');
     } else this.#runtime.emitConversation(snapshot);
-  }
-
-  /** Codex tells of its subagents by tool items of the turn that started them. */
-  applyCodexSubagents(turn: RunningTurn, steps: ToolSteps, item: ThreadItem): void {
-    const { messages } = this.#runtime.ensureSnapshot(turn.agentId, turn.threadId);
-    const current = messages.find(({ id }) => id === `${turn.turnId}:subagents`)?.subagents ?? [];
-    const changed = steps.foldCodexSubagentItem(current, item, new Date().toISOString());
-    if (changed !== null) this.applySubagents(turn, true, changed);
   }
 }
 

@@ -65,23 +65,22 @@ const exitWithin = (child: Child, milliseconds: number): Promise<void> =>
     child.once('exit', done);
   });
 
-const endTree = async (child: Child, graceMs: number): Promise<void> => {
-  const { pid } = child;
-  if (pid === undefined) return;
+/** `hasExited` waits for the end of the first process, no longer than the grace. */
+const endTree = async (pid: number, hasExited: () => Promise<void>): Promise<void> => {
   if (isWindows) {
     await endWindowsTree(pid);
-    return exitWithin(child, graceMs);
+    return hasExited();
   }
   const signalAll = (ids: Iterable<number>, signal: NodeJS.Signals) => {
     for (const id of [-pid, ...ids]) send(id, signal);
   };
   const asked = withDescendants(await readProcessTable(), [pid]);
   signalAll(asked.keys(), 'SIGTERM');
-  await exitWithin(child, graceMs);
+  await hasExited();
   const table = await readProcessTable();
   const left = [...asked].filter(([id, { started }]) => table.get(id)?.started === started).map(([id]) => id);
   signalAll(withDescendants(table, left).keys(), 'SIGKILL');
-  await exitWithin(child, graceMs);
+  await hasExited();
 };
 
 const isGroupLeft = (pid: number): boolean => {
@@ -90,6 +89,11 @@ const isGroupLeft = (pid: number): boolean => {
   } catch {
     return false;
   }
+};
+
+const groupEndsWithin = async (pid: number, milliseconds: number): Promise<void> => {
+  const deadline = performance.now() + milliseconds;
+  while (isGroupLeft(pid) && performance.now() < deadline) await delay(10);
 };
 
 const HANG_UP_GRACE_MS = 1000;
@@ -101,8 +105,7 @@ export const hangUp = async ({ pid }: Pick<Child, 'pid'>): Promise<void> => {
   if (pid === undefined) return;
   if (isWindows) return endWindowsTree(pid);
   send(-pid, 'SIGHUP');
-  const deadline = performance.now() + HANG_UP_GRACE_MS;
-  while (isGroupLeft(pid) && performance.now() < deadline) await delay(10);
+  await groupEndsWithin(pid, HANG_UP_GRACE_MS);
   send(-pid, 'SIGKILL');
 };
 
@@ -112,7 +115,15 @@ const GRACE_MS = 2000;
  * program ended by itself, because what it started may go on.
  */
 export const endProcessTree = (child: Child, graceMs: number = GRACE_MS): Effect.Effect<void> =>
-  Effect.uninterruptible(Effect.promise(() => endTree(child, graceMs)));
+  Effect.uninterruptible(
+    Effect.promise(async () => {
+      if (child.pid !== undefined) await endTree(child.pid, () => exitWithin(child, graceMs));
+    }),
+  );
+
+/** The same for the leader of a process group that this process did not start. */
+export const endForeignTree = (pid: number, graceMs: number = GRACE_MS): Promise<void> =>
+  endTree(pid, () => groupEndsWithin(pid, graceMs));
 
 const LONGEST_LINE = 65_536;
 /** A line that is cut ends with a whole word: half a secret would no longer be known as one. */

@@ -46,6 +46,8 @@ export interface ApprovalPorts {
   readonly mailbox: MailboxStore;
   /** Null for an agent that takes no messages. */
   readonly agentName: (agentId: string) => string | null;
+  /** Whether the agent runs everything without asking a person. */
+  readonly neverAsks: (agentId: string) => boolean;
   /** Keeps a copy of a file that the agent may read, as a draft; answers its id. */
   readonly prepareFile: (agentId: string, path: string) => Effect.Effect<string, { readonly cause?: unknown }>;
   /** A message was stored: shows it, and lets it start. */
@@ -54,7 +56,10 @@ export interface ApprovalPorts {
 
 type Failure = Pick<DelegationBudgetApproval, 'failureReason' | 'failureName'>;
 
-/** Agents hand work to each other by themselves up to a budget. Beyond it a person decides about each message. */
+/**
+ * Agents hand work to each other by themselves up to a budget. Beyond it a person decides about each message. An agent that must
+ * ask has no budget for one that never does: it could have done there what it may not do itself.
+ */
 export class DelegationApprovals {
   readonly #ports: ApprovalPorts;
 
@@ -65,14 +70,14 @@ export class DelegationApprovals {
   readonly send = Effect.fn('DelegationApprovals.send')({ self: this }, function* (handoff: Handoff) {
     const known = this.#resultFor(handoff.idempotencyKey);
     if (known !== null) return known;
-    const asked = yield* sync(() => (this.#isWithinBudget(handoff) ? null : this.#ask(handoff)));
+    const asked = yield* sync(() => (this.#mayGo(handoff) ? null : this.#ask(handoff)));
     if (asked !== null) return asked;
     const draftIds: string[] = [];
     const prepare = Effect.forEach(handoff.paths, (path) => this.#prepareFile(handoff.agentId, path, draftIds), {
       discard: true,
     });
     // Others may have used up the budget meanwhile.
-    const sendOrAsk = sync(() => (this.#isWithinBudget(handoff) ? this.#sendNow(handoff, draftIds) : this.#ask(handoff)));
+    const sendOrAsk = sync(() => (this.#mayGo(handoff) ? this.#sendNow(handoff, draftIds) : this.#ask(handoff)));
     return yield* Effect.ensuring(Effect.andThen(rewrap(prepare), sendOrAsk), this.#discardUnsent(draftIds));
   });
 
@@ -133,8 +138,29 @@ export class DelegationApprovals {
   }
 
   /** Answers always may go. A handoff at too great a depth is refused, whatever the budget. */
-  #isWithinBudget({ agentId, turnId, replyToMessageId, recipientAgentIds }: Handoff): boolean {
-    if (replyToMessageId !== null) return true;
+  #mayGo(handoff: Handoff): boolean {
+    const reply = this.#replyKind(handoff);
+    return reply === 'answer' || (this.#unasked(handoff).length === 0 && (reply === 'reply' || this.#isWithinBudget(handoff)));
+  }
+
+  #replyKind({ agentId, replyToMessageId, recipientAgentIds }: Handoff) {
+    return this.#ports.mailbox.replyKind(agentId, replyToMessageId, recipientAgentIds);
+  }
+
+  /** The recipients that would do without a question what the sender must ask for, unless the person let it write to them. */
+  #unasked({ agentId, turnId, recipientAgentIds }: Handoff): string[] {
+    const { mailbox, neverAsks } = this.#ports;
+    const unasked = neverAsks(agentId) ? [] : recipientAgentIds.filter(neverAsks);
+    if (unasked.length === 0) return unasked;
+    const { rootMessageId } = mailbox.delegationForAgentMessage(agentId, turnId);
+    const allowed = mailbox
+      .delegationBudgetRequests()
+      .filter((request) => request.rootMessageId === rootMessageId && request.agentId === agentId && request.status === 'sent')
+      .flatMap(({ approval }) => approval.recipients.map((recipient) => recipient.agentId));
+    return unasked.filter((id) => !allowed.includes(id));
+  }
+
+  #isWithinBudget({ agentId, turnId, recipientAgentIds }: Handoff): boolean {
     const { mailbox } = this.#ports;
     const delegation = mailbox.delegationForAgentMessage(agentId, turnId);
     if (delegation.depth > DELEGATION_DEPTH_LIMIT) {
@@ -157,7 +183,7 @@ export class DelegationApprovals {
       idempotencyKey,
       draftIds,
       sourceTurnId: turnId,
-      delegation: replyToMessageId === null ? mailbox.delegationForAgentMessage(agentId, turnId) : undefined,
+      delegation: this.#replyKind(handoff) === null ? mailbox.delegationForAgentMessage(agentId, turnId) : undefined,
       taskId: mailbox.answerTaskId(agentId, replyToMessageId, recipientAgentIds) ?? undefined,
     });
     onSent(receipt);
@@ -169,6 +195,7 @@ export class DelegationApprovals {
     const { mailbox, agentName } = this.#ports;
     const { rootMessageId, parentMessageId, depth } = mailbox.delegationForAgentMessage(agentId, turnId);
     const createdAt = new Date().toISOString();
+    const unasked = this.#unasked(handoff);
     const request: DelegationBudgetRequest = {
       requestId: randomUUID(),
       idempotencyKey,
@@ -188,6 +215,7 @@ export class DelegationApprovals {
         attachments: paths.map((path) => ({ name: basename(path) })),
         depth,
         automaticUsed: mailbox.delegatedDeliveryCount(rootMessageId),
+        ...(unasked.length > 0 && { unasked }),
         status: 'pending',
         createdAt,
         updatedAt: createdAt,

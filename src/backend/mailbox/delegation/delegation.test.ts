@@ -16,6 +16,7 @@ const approvalsOver = ({ database, mailbox }: TemporaryMailbox, ports: Partial<A
     database,
     mailbox,
     agentName: (agentId) => agentId.toUpperCase(),
+    neverAsks: () => false,
     prepareFile: (_agentId, path) => Effect.fail({ cause: new Error(`${path} is missing.`) }),
     onSent: () => {},
     ...ports,
@@ -115,6 +116,36 @@ describe('work that agents hand on', () => {
     const shown = mailbox.conversationMessages('lead').map(({ text }) => text);
     expect(shown.filter((text) => heard.some((message) => message.text === text))).toEqual([]);
     expect(kept.exists()).toBe(false);
+  });
+
+  test('needs the person once when its sender must ask and its recipient never does', async () => {
+    const box = await temporaryMailbox();
+    const { mailbox, say, tell } = box;
+    const approvals = approvalsOver(box, { neverAsks: (agentId) => agentId === 'free' });
+    let calls = 0;
+    const send = (turnId: string, recipient: string, more: object = {}) =>
+      runCauseEffect(approvals.send(handoff(turnId, [recipient], { idempotencyKey: `call ${calls++}`, ...more })));
+    say('lead', 'Ask the others');
+    startTurn(box, 'lead', 'turn');
+    expect(await send('turn', 'ben')).toMatchObject({ status: 'sent' });
+    const asked = await send('turn', 'free');
+    expect(asked).toMatchObject({ status: 'awaiting_user_approval', request: { approval: { unasked: ['free'] } } });
+    expect(mailbox.queuedDeliveryIds('free')).toEqual([]);
+
+    // A reply to what asked for none, or was written by somebody else, is no answer.
+    const [news, question] = [false, true].map((expectsReply) => tell('free', ['lead'], 'Hello', { expectsReply }));
+    for (const replyToMessageId of [news, 'unknown']) {
+      expect(await send('turn', 'free', { replyToMessageId })).toMatchObject({ status: 'awaiting_user_approval' });
+    }
+    expect(await send('turn', 'free', { replyToMessageId: question })).toMatchObject({ status: 'sent' });
+
+    if (asked.status === 'sent') throw new Error('It was sent unasked.');
+    await runCauseEffect(approvals.respond({ requestId: asked.request.requestId, decision: 'accept' }));
+    expect(await send('turn', 'free')).toMatchObject({ status: 'sent' });
+    // Every other request begins anew.
+    say('chief', 'Something else');
+    startTurn(box, 'chief', 'next');
+    expect(await send('next', 'free', { agentId: 'chief' })).toMatchObject({ status: 'awaiting_user_approval' });
   });
 
   test('is sent after a restart when the application ended while it was being sent', async () => {

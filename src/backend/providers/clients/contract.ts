@@ -92,10 +92,15 @@ export interface AgentProviderClient {
   readonly canReleaseProcess?: boolean;
   start(): void;
   stop(): Effect.Effect<void>;
-  /** Interrupting the operation drops its entry; a late answer is ignored. */
+  /**
+   * Interrupting the operation drops its entry; a late answer is ignored. `turn/interrupt` is answered when the turn has been asked to
+   * end and what it started runs no more: its commands and its helpers, also those that it left at work when it was over.
+   */
   request<T>(method: string, params: unknown, decode: (value: unknown) => T, options?: ProviderRequestOptions): Operation<T>;
   /** Answers a program request; an answer that nobody waits for is ignored. May throw when it can't be written. */
   respond(id: RequestId, result: unknown): void;
+  /** Nothing of these threads runs or asks the model afterwards: their agent is deleted. Unknown threads are passed over. */
+  endThreads(threadIds: readonly string[]): Operation<void>;
   notify?(method: string, params?: unknown): void;
   readUsageText?(model: string, prompt: string): Operation<string>;
   stopProtectedTurn?(threadId: string, turnId: string): Operation<void>;
@@ -189,10 +194,14 @@ export interface ProviderNotificationParams {
     usage: { inputTokens: number; outputTokens: number; cachedReadTokens: number; cachedWriteTokens: number };
     cost?: number;
   };
-  /** Replaces the list. */
+  /** The commands that go on after their turns. Replaces the list. */
   'tevu/background-work': { threadId: string; items: AgentBackgroundWork['items'] };
   'tevu/context-compaction': { threadId: string; status: 'running' | 'completed' | 'failed' };
   'tevu/sessionSettings/updated': { threadId: string };
+  /**
+   * The helpers that the program started in a turn, always all of them. One that works on after the turn is in the background, and
+   * its end is told then.
+   */
   'tevu/subagents': InTurn & { subagents: readonly ConversationSubagent[] };
   /** A window left out keeps its last value. */
   'account/rateLimits/updated': { rateLimits: RateLimit };
@@ -218,7 +227,10 @@ export const PROGRAM_REQUEST_METHODS = [
   'mcpServer/elicitation/request',
 ] as const;
 
-/** What a program asks and waits for. Its id belongs to the program: two programs may use the same one. */
+/**
+ * What a program asks and waits for. Its id belongs to the program: two programs may use the same one. What a helper asks names the
+ * thread and the turn that started it, and the helper itself as `helperThreadId`: the end of that turn does not end it.
+ */
 export interface ProgramRequest {
   readonly id: RequestId;
   readonly method: string;

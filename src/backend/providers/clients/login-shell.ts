@@ -103,14 +103,18 @@ export class LaunchPaths {
   }
 
   /**
-   * The path for a program, with the program's own folder at its end: a script finds there the runtime with which it was
-   * installed. Absent where a program needs none of its own.
+   * The path for a program. One that a new shell would not find gets its own folder too, and the path of the terminal that
+   * started the application: a script finds there the runtime with which it was installed. Absent where a program needs none of
+   * its own.
    */
   readonly cliLaunchPath = Effect.fn('LaunchPaths.cliLaunchPath')({ self: this }, function* (executable?: string) {
     if (process.platform === 'win32') return undefined;
-    const path = (yield* this.loginShellPath()) ?? process.env.PATH ?? '';
+    const ofTerminal = process.env.PATH ?? '';
+    const path = (yield* this.loginShellPath()) ?? ofTerminal;
+    const known = path.split(delimiter);
     const folder = executable && dirname(executable);
-    return !folder || path.split(delimiter).includes(folder) ? path : `${path}${delimiter}${folder}`;
+    if (!folder || known.includes(folder)) return path;
+    return [path, folder, ...ofTerminal.split(delimiter).filter((place) => !known.includes(place))].join(delimiter);
   });
 }
 

@@ -13,6 +13,7 @@ describe.skipIf(process.platform === 'win32')('an agent program', () => {
   let folder = '';
   beforeEach(async () => {
     folder = await mkdtemp(join(tmpdir(), 'tevu-programs-'));
+    vi.stubEnv('PATH', '/usr/bin:/bin');
   });
   afterEach(async () => {
     vi.unstubAllEnvs();
@@ -50,6 +51,18 @@ describe.skipIf(process.platform === 'win32')('an agent program', () => {
     expect(await find('cline', { systemCandidates: [script] })).toMatchObject({
       success: { executable: script, version: '3.1.0' },
     });
+  });
+
+  it('may be known to nothing but the terminal that started the application', async () => {
+    await program('elsewhere/runtime', 'echo codex-cli 0.200.1');
+    const script = join(folder, 'terminal/codex');
+    await mkdir(dirname(script));
+    await writeFile(script, '#!/usr/bin/env runtime\n');
+    await chmod(script, 0o755);
+    vi.stubEnv('PATH', `${folder}/terminal:${folder}/elsewhere:/usr/bin:/bin`);
+    expect(await find('codex')).toMatchObject({ success: { executable: script, version: '0.200.1' } });
+    const preferred = await prints('a/codex', 'codex-cli 0.200.0');
+    expect(await find('codex')).toMatchObject({ success: { executable: preferred } });
   });
 
   it('is the one that a person chose, and no other', async () => {

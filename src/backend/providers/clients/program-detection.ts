@@ -1,7 +1,7 @@
 /** Finds the agent program of a provider on this computer, makes sure that it runs, and reads its version. */
 import { readFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { delimiter, dirname, join } from 'node:path';
 import { agentProviderName } from '@tevu/contracts/agent-providers';
 import type { ProviderId } from '@tevu/contracts/agents';
 import { isDynamicRecord, isString } from '@tevu/contracts/runtime-values';
@@ -261,11 +261,11 @@ export class ProgramDetection {
     ];
   });
 
-  /** Where the shell finds the program; the usual folders when it finds none. */
+  /** Where a new shell finds the program, or the terminal that started the application; else the usual folders. */
   readonly #installed = Effect.fnUntraced({ self: this }, function* (provider: ProgramProvider) {
     if (provider === 'antigravity') return [];
     const { command } = PROGRAMS[provider];
-    const searchPath = (yield* this.#launchPaths.loginShellPath()) ?? process.env.PATH ?? '';
+    const searchPath = [yield* this.#launchPaths.loginShellPath(), process.env.PATH].filter(Boolean).join(delimiter);
     const onPath = yield* Effect.promise(() => executableFiles(searchPathCandidates(command, searchPath)));
     if (onPath.length > 0) return onPath;
     return process.platform === 'win32' ? windowsFallbackPaths(command, homedir()) : posixFallbackPaths(command, homedir());

@@ -23,9 +23,14 @@ export const serverReadsFor = ({ home, userData, runtimeDirectory, sharedRoot }:
   closed: [home, userData, runtimeDirectory],
   // The keys of agents are not among them: an agent gets the folder with its own keys, and no other's.
   open: [
-    ...['local-skills', 'provider-runtimes', 'runtimes', 'provider-state/github', 'provider-state/claude-skill-plugins'].map(
-      (path) => join(userData, path),
-    ),
+    ...[
+      'Transfers',
+      'local-skills',
+      'provider-runtimes',
+      'runtimes',
+      'provider-state/github',
+      'provider-state/claude-skill-plugins',
+    ].map((path) => join(userData, path)),
     ...['Tevu', 'Downloads', '.agents/skills', '.gitconfig', '.config/git', '.local/bin', '.codex/tmp', '.codex/skills'].map(
       (path) => join(home, path),
     ),
@@ -64,22 +69,3 @@ export const readableAround = (closed: readonly string[], folder = '/'): string[
     if (closed.some((place) => isInside(place, path))) return readableAround(closed, path);
     return isReadable(path) ? [path] : [];
   });
-
-export const CODEX_SERVER_PROFILE = 'tevu-server';
-
-/** Makes the profile known to the program. Each turn still names its own reach. */
-export const codexServerProfileArguments = (reads: ServerReads | null): string[] => {
-  if (!reads) return [];
-  const write = [':tmpdir', '/tmp', ':project_roots', reads.sharedRoot];
-  const read = [':minimal', ...readableAround(reads.closed), ...reads.open].filter((path) => !write.includes(path));
-  const entries = [
-    ...read.map((path) => `${JSON.stringify(path)}="read"`),
-    ...write.map((path) => `${JSON.stringify(path)}="write"`),
-  ];
-  return [
-    '-c',
-    'default_permissions=":danger-full-access"',
-    '-c',
-    `permissions.${CODEX_SERVER_PROFILE}={filesystem={${entries.join(',')}},network={enabled=true}}`,
-  ];
-};

@@ -37,6 +37,7 @@ interface Surroundings {
   readonly background: BackgroundWork;
   readonly accounts: AddedAccounts | null;
   readonly makeClient: (driver: ProviderDriver, program: LocatedProgram, needs: OwnNeeds) => AgentProviderClient;
+  readonly predecessorsEnded: (provider: ProviderId) => Effect.Effect<void>;
   readonly report: (provider: ProviderId, kind: string, failure: Error, agentId: string) => void;
 }
 
@@ -126,6 +127,7 @@ export class AgentProcesses {
     return Effect.gen({ self: this }, function* () {
       if (!program)
         return yield* Effect.fail(failure(sourceText('error.provider.cliNotReady', { provider: agentProviderName(provider) })));
+      yield* this.#around.predecessorsEnded(provider);
       const client = this.#around.makeClient(driver, program, needs);
       yield* Effect.mapError(signedInClient(client, driver, startTimeoutMs), (cause) => new ProviderOperationFailed({ cause }));
       if (!client.running)

@@ -69,7 +69,7 @@ const startRuntime = async (
     useSettings: { off: () => off, set: () => Effect.void },
     processes,
     hooks,
-    clientContext: { agentEnvironment: () => ({}), serverReads: () => null },
+    clientContext: { agentEnvironment: () => ({}), closedPlaces: () => [], serverReads: () => null },
     accounts: null,
     signIns: null,
     emit: () => {},
@@ -127,6 +127,21 @@ it('replaces a program that reports on but takes no work any more', async () => 
   await expect(startTurn(client, 'a')).rejects.toThrow('Codex did not answer thread/start in time.');
   await eventually(() => expect(news).toEqual(['codex ready', 'codex_exited', 'codex lost', 'codex ready']));
   expect(client.running).toBe(false);
+});
+
+it('starts no successor while a hung program still holds its sessions', async () => {
+  const { programs, processes, news, runtime } = await startRuntime({ codex: {} }, { timing: { requestTimeoutMs: 800 } });
+  const [codex, client] = [programs.get('codex')!, runtime.requireReadyClient('codex')];
+  const hung = await codex.processId();
+  process.kill(hung, 'SIGSTOP');
+  await expect(startTurn(client, 'a')).rejects.toThrow();
+  await eventually(() => expect(news).toContain('codex lost'));
+  const isThere = (id: number) => existsSync(`/proc/${id}`) || processes.running.has(id);
+  while (news.filter((item) => item === 'codex ready').length < 2) {
+    if ((await codex.received('started')).length > 1) expect(isThere(hung)).toBe(false);
+    await new Promise(setImmediate);
+  }
+  expect(await codex.processId()).not.toBe(hung);
 });
 
 describe('a provider whose program', () => {

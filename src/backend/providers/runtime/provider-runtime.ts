@@ -101,6 +101,7 @@ export class ProviderRuntime {
       useSettings,
       locate,
       makeClient: this.#makeClient,
+      predecessorsEnded: (provider: ProviderId) => Effect.promise(() => options.processes.ended(provider)),
       report: this.#report,
       isSigningIn: (provider: ProviderId) => signIns?.isRunning(provider) ?? false,
       signedOut: (provider: ProviderId) => this.#agents.stopThoseOn(provider, null),

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { Effect } from 'effect';
+import { LeftOverPrograms } from '../clients/left-over-programs.ts';
 import { LaunchPaths } from '../clients/login-shell.ts';
 import { ProgramDetection } from '../clients/program-detection.ts';
 import { ProviderProcesses } from '../clients/provider-processes.ts';
@@ -28,12 +29,16 @@ export const createProviderServices = ({ userDataPath, resources, ...options }: 
   const launchPaths = new LaunchPaths({ file: join(preferences, 'launch-path.json') });
   const detection = new ProgramDetection({ launchPaths, resources });
   const useSettings = new ProviderUseSettingsStore(join(preferences, 'provider-use.json'));
-  const processes = new ProviderProcesses();
+  const leftOver = new LeftOverPrograms(join(userDataPath, 'agent-programs.json'));
+  const processes = new ProviderProcesses(leftOver);
   const runtime = new ProviderRuntime({ ...options, locate: (program) => detection.resolve(program), useSettings, processes });
   return {
     runtime,
     processes,
-    start: Effect.andThen(useSettings.load, runtime.start),
+    start: Effect.andThen(
+      Effect.all([useSettings.load, Effect.promise(() => leftOver.end())], { concurrency: 'unbounded' }),
+      runtime.start,
+    ),
     stop: Effect.all([runtime.stop, launchPaths.stop], { concurrency: 'unbounded', discard: true }),
   };
 };

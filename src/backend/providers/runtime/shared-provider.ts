@@ -29,6 +29,8 @@ export interface ProviderSurroundings {
   readonly locate: (program: ProgramProvider) => Effect.Effect<LocatedProgram, Error>;
   /** A client whose events are heard, and which is not started. */
   readonly makeClient: (driver: ProviderDriver, program: LocatedProgram) => AgentProviderClient;
+  /** What is left of an earlier program holds the sessions that the next one must load. */
+  readonly predecessorsEnded: (provider: ProviderId) => Effect.Effect<void>;
   readonly isSigningIn: (provider: ProviderId) => boolean;
   readonly report: (provider: ProviderId, kind: string, failure: Error) => void;
   /** The provider's own sign-in is gone, so processes of single agents that use it must end too. */
@@ -197,10 +199,11 @@ export class SharedProvider {
   });
 
   #newProgram(startTimeoutMs: number, located?: LocatedProgram): Effect.Effect<RunningProgram, Error> {
-    const { locate, makeClient } = this.#around;
+    const { locate, makeClient, predecessorsEnded } = this.#around;
     return Effect.gen({ self: this }, function* () {
       const program = located ?? (yield* locate(this.driver.program));
       this.#program = program;
+      yield* predecessorsEnded(this.id);
       const client = yield* Effect.try({ try: () => makeClient(this.driver, program), catch: asError });
       const account = yield* signedInClient(client, this.driver, startTimeoutMs);
       if (!client.running)
@@ -360,8 +363,10 @@ export class SharedProvider {
       yield* Effect.onError(failIfBusy, () => next.client.stop());
       const previous = this.client;
       if (previous) hooks.onClientStopped(previous);
+      // Its sessions are free once it is gone.
+      this.#running = null;
+      yield* previous?.stop() ?? Effect.void;
       this.#use(next);
-      if (previous) yield* previous.stop();
     });
     return this.#command(Effect.ensuring(swap, this.#resume));
   }

@@ -12,6 +12,7 @@
 import type { AgentAccessLevel } from '../../agent-access.ts';
 import type { Decoder } from '../../decoder-kit.ts';
 import type { TeamRole } from '../../team-members.ts';
+import type { ReleasedAnswer, ReleasedRequest } from '../released/bodies.ts';
 
 export type RouteMethod = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
 
@@ -52,18 +53,46 @@ export function onAgent(level: AgentAccessLevel, key = 'agentId'): AgentRowAcces
 /** The same where the request names no agent itself: beside the handler stands a function that finds them. */
 export const onFoundAgents = (level: AgentAccessLevel): FoundAgentsAccess => ({ kind: 'found-agents', level });
 
-/** What a request names in its address, after the question mark. */
+/** What a request names in its address, after the question mark. Numbers are whole. */
 export interface QueryFields<Input> {
   write(input: Input): Readonly<Record<string, string | undefined>>;
   /** Gives the fields that the request decoder then checks. */
   read(field: (name: string) => string | undefined): Readonly<Record<string, unknown>>;
 }
 
+type Names = Readonly<Record<string, string>>;
+/** The names in the address by those of the request's fields. */
+export const queryFields = (texts: Names, numbers: Names = {}): QueryFields<unknown> => {
+  const names = Object.entries({ ...texts, ...numbers });
+  return {
+    write: (input) => {
+      const fields = input as Readonly<Record<string, unknown>>;
+      return Object.fromEntries(
+        names.flatMap(([key, name]) => (fields[key] === undefined || fields[key] === null ? [] : [[name, String(fields[key])]])),
+      );
+    },
+    read: (field) =>
+      Object.fromEntries(
+        names.flatMap(([key, name]) => {
+          const value = field(name);
+          return value === undefined ? [] : [[key, Object.hasOwn(numbers, key) ? Number(value || Number.NaN) : value]];
+        }),
+      ),
+  };
+};
+
 export interface RouteBodies<Input, Answer> {
   /** Reads the fields of path, query and body as one record. */
   readonly request: Decoder<Input>;
   readonly answer: Decoder<Answer>;
   readonly query?: QueryFields<Input>;
+  /** The body is a file, and its type stands in the header. */
+  readonly upload?: true;
+  /**
+   * For routes that every version has: the names of their released bodies. Without a request there is no body, without an answer
+   * no value. Other routes have one form for all.
+   */
+  readonly released?: { readonly request?: ReleasedRequest; readonly answer?: ReleasedAnswer };
 }
 
 export interface TeamRoute<
@@ -106,11 +135,11 @@ type AnyRow = RouteRow<any, any, any>;
 type InputFor<Access> = Access extends AgentRowAccess<infer Key> ? Readonly<Record<Key, string>> : unknown;
 
 const row =
-  (method: RouteMethod, usualStatus = 200) =>
+  (method: RouteMethod) =>
   <Access extends RouteAccess, Input extends InputFor<Access>, Answer>(
     access: Access,
     bodies: RouteBodies<Input, Answer>,
-    { path, status = usualStatus }: RowOptions = {},
+    { path, status = bodies.released && bodies.released.answer === undefined ? 204 : 200 }: RowOptions = {},
   ): RouteRow<Input, Answer, Access> => ({ method, access, bodies, status, ...(path !== undefined && { path }) });
 
 export const get = row('GET');

@@ -102,6 +102,8 @@ export default defineMessages('agent', {
   'agent.setup.nameFallback': 'New agent',
   'agent.setup.purposePlaceholder': 'What the agent is for, and how it should work',
   'agent.setup.reviewLead': 'Look it over. You can change everything later.',
+  'agent.setup.spaceLead': 'This space has no agents yet. Those of your other spaces are still there.',
+  'agent.setup.spaceTitle': 'What should the first agent in {space} do?',
   'agent.setup.suggestion.label': '{name} {description}',
   'agent.setup.suggestions': 'Suggestions',
   'agent.setup.title': 'What should the new agent do?',

@@ -5,6 +5,7 @@ export default defineMessages('common', {
   'common.save': 'Save',
   'common.close': 'Close',
   'common.delete': 'Delete',
+  'common.discard': 'Discard',
   'common.remove': 'Remove',
   'common.edit': 'Edit',
   'common.rename': 'Rename',

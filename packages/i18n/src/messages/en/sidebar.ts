@@ -30,6 +30,7 @@ export default defineMessages('sidebar', {
   'sidebar.channelMenu.label': 'Options of the channel',
   'sidebar.channelMenu.restore': 'Restore',
   'sidebar.delete.agentDescription': 'Its chats, memories and routines go with it.',
+  'sidebar.delete.agentFiles': 'The files in its own folder are erased too.',
   'sidebar.delete.channelDescription': 'You can restore it from the deleted channels.',
   'sidebar.delete.failed': 'This could not be deleted.',
   'sidebar.delete.pending': 'Deleting…',

@@ -47,6 +47,8 @@ export interface MessageScope {
   readonly onSelectAgent?: ((agentId: string) => void) | undefined;
   /** Only web and mail addresses arrive here. */
   readonly onOpenLink?: ((address: string) => void) | undefined;
+  /** Paths in this folder are shown from there. */
+  readonly workspacePath?: string | undefined;
   readonly onOpenFile?: ((file: FileTarget) => void) | undefined;
   readonly onDownloadFile?: ((file: FileTarget) => void) | undefined;
   /** A passage of an earlier message, or of a file when `fileQuoteTarget(id)` knows it. */

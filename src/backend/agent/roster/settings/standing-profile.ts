@@ -1,5 +1,6 @@
 import {
   type AgentDefaults,
+  type AgentSummary,
   agentAutomationAllowed,
   agentComputerUseEnabled,
   agentQuickAcknowledgementEnabled,
@@ -8,7 +9,7 @@ import { workspaceAccessEnforced } from '../../../providers/clients/codex/codex-
 import type { StoredAgent } from '../stored-agent.ts';
 
 /** What a session of an agent program is told once, at its start. */
-const standingProfile = (agent: StoredAgent, defaults: AgentDefaults) => [
+export const standingProfile = (agent: AgentSummary, defaults: AgentDefaults) => [
   agent.name,
   agent.title,
   agent.description,

@@ -69,7 +69,7 @@ export const startCodexTurns = async (options: Options): Promise<CodexTurns> => 
       onProviderResumed: (provider) => turns.providerResumed(provider),
       onAgentClientLost: (agentId, client) => turns.agentClientLost(agentId, client),
     },
-    clientContext: { agentEnvironment: () => ({}), serverReads: () => null },
+    clientContext: { agentEnvironment: () => ({}), closedPlaces: () => [], serverReads: () => null },
     accounts: null,
     signIns: null,
     emit: () => {},

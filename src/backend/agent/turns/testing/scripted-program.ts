@@ -45,6 +45,8 @@ export class ScriptedProgram {
   readonly threads = new Map<string, RememberedTurn[]>();
   readonly turns: ScriptedTurn[] = [];
   readonly requests: { readonly method: string; readonly params: Record<string, unknown> }[] = [];
+  /** Those of deleted agents. */
+  readonly endedThreads: string[] = [];
   /** By method, for the next request only. */
   readonly faults = new Map<string, Fault>();
   /** Plays each turn; by default it answers at once. */
@@ -113,6 +115,9 @@ export class ScriptedClient extends ClientEmitter implements AgentProviderClient
 
   notify(): void {}
   respond(): void {}
+  endThreads(threadIds: readonly string[]): Effect.Effect<void> {
+    return Effect.sync(() => void this.#program.endedThreads.push(...threadIds));
+  }
 
   request<T>(
     method: string,

@@ -37,7 +37,6 @@ const steps: ToolSteps = {
   toolProgressText: ({ command }) => `Runs ${command}`,
   toolStepInfo: ({ command }) => ({ action: 'command', toolName: 'shell', target: String(command) }),
   toolTraceDetail: ({ command }) => ({ command: String(command), recipientAgentIds: null, tool: null, detail: null }),
-  foldCodexSubagentItem: () => null,
 };
 
 export const agentRecord = (id: string, more: Partial<AgentSummary> = {}): AgentSummary => ({
@@ -121,7 +120,7 @@ export const scriptedTurns = (
     prompts,
     steps,
     details: { observe: () => {}, summary: () => ({}), turnEnded: () => {} },
-    session: { instructions: async () => ({}), dynamicTools: () => [] },
+    session: { instructions: async () => ({}), standing: () => [], dynamicTools: () => [] },
     hooks: {
       emit,
       emitError,

@@ -66,6 +66,36 @@ it('streams thinking and answers alike, and reads both back', async () => {
   ]);
 });
 
+it('takes words before more work for a comment, unless nothing was said after it', async () => {
+  const look = { say: 'Let me look.' };
+  const turns = [
+    { when: 'twice', steps: [look, { run: 'true' }, { say: 'All is well.' }] },
+    { when: 'once', steps: [look, { run: 'true' }] },
+  ];
+  const { client, notifications, startTurn, ended } = await startClient({ turns });
+  const phasesOf = async (text: string) => {
+    const [before, { threadId, turnId }] = [ended(), await startTurn(text)];
+    await eventually(() => expect(ended()).toBe(before + 1));
+    const live = new Map(
+      notifications.flatMap(({ method, params }) =>
+        method === 'item/completed' && params.turnId === turnId && params.item.type === 'agentMessage'
+          ? [[params.item.text, params.item.phase]]
+          : [],
+      ),
+    );
+    const read: unknown[] = [];
+    const consume = (fragment: HistoryFragment) =>
+      Effect.sync(() => {
+        if (fragment.turnId === turnId) read.push(...fragment.items.flatMap(({ text: said, phase }) => (said ? [phase] : [])));
+        return true;
+      });
+    await answer(client.readHistory({ threadId, items: 'full' }, consume));
+    return [...live.values(), ...read];
+  };
+  expect(await phasesOf('twice')).toEqual(['commentary', null, 'commentary', null]);
+  expect(await phasesOf('once')).toEqual(['final_answer', null]);
+});
+
 it('tells when the program no longer waits for an answer', async () => {
   const turns = [
     { when: 'tool', steps: [{ call: 'tell_time' }, { say: 'Done.' }] },

@@ -25,6 +25,8 @@ import type { ProviderProcesses } from '../provider-processes.ts';
 import { CodexFileChanges } from './codex-file-changes.ts';
 import { readCodexHistory } from './codex-history.ts';
 import { codexNotification } from './codex-notifications.ts';
+import { CodexPhases } from './codex-phases.ts';
+import { CodexTurnWork } from './codex-turn-work.ts';
 
 const logger = createTevuLogger('codex');
 
@@ -66,6 +68,11 @@ export class CodexAppServerClient extends ClientEmitter implements AgentProvider
   readonly #waiting = new Map<number, WaitingRequest>();
   readonly #programRequests = new ProgramRequests();
   readonly #fileChanges = new CodexFileChanges();
+  readonly #turnWork = new CodexTurnWork({
+    request: (method, params, decode, options) => this.#send(method, params, decode, options),
+    tell: (notification) => this.emit('notification', notification),
+  });
+  readonly #phases = new CodexPhases();
   /** Turns that were asked to stop, and have not ended yet. */
   readonly #interrupted = new Set<string>();
   #child: ChildProcessWithoutNullStreams | null = null;
@@ -79,6 +86,10 @@ export class CodexAppServerClient extends ClientEmitter implements AgentProvider
 
   get running(): boolean {
     return this.#child !== null;
+  }
+
+  get canReleaseProcess(): boolean {
+    return !this.#turnWork.isAtWork;
   }
 
   start(): void {
@@ -134,6 +145,30 @@ export class CodexAppServerClient extends ClientEmitter implements AgentProvider
   }
 
   request<T>(
+    method: string,
+    params: unknown,
+    decode: (value: unknown) => T,
+    options?: ProviderRequestOptions,
+  ): Effect.Effect<T, ProviderClientOperationError> {
+    const sent = this.#send(method, params, decode, options);
+    const turn = method === 'turn/interrupt' ? turnPlace(params) : null;
+    if (!turn) return sent;
+    return Effect.flatMap(Effect.result(sent), (asked) =>
+      Effect.flatMap(this.#turnWork.endTurn(turn), (hasEnded) => {
+        // The program has no such turn any more, but it had what the turn left at work.
+        if (hasEnded && asked._tag === 'Failure' && asked.failure.cause instanceof AppServerError) {
+          return Effect.try({ try: () => decode({}), catch: operationError });
+        }
+        return Effect.fromResult(asked);
+      }),
+    );
+  }
+
+  endThreads(threadIds: readonly string[]): Effect.Effect<void, ProviderClientOperationError> {
+    return this.#turnWork.endThreads(threadIds);
+  }
+
+  #send<T>(
     method: string,
     params: unknown,
     decode: (value: unknown) => T,
@@ -222,7 +257,7 @@ export class CodexAppServerClient extends ClientEmitter implements AgentProvider
 
   #ask(request: { readonly id: RequestId; readonly method: string; readonly params: unknown }): void {
     const turn = turnPlace(request.params);
-    const params = this.#fileChanges.named(request.method, request.params);
+    const params = this.#turnWork.inChat(this.#fileChanges.named(request.method, request.params));
     const asked = this.#programRequests.open({ ...request, params }, turn);
     // The program may call a tool before it hears that its turn is to stop.
     if (turn && this.#interrupted.has(turnKey(turn))) this.#programRequests.cancel(turn, TOOL_CALL);
@@ -237,13 +272,15 @@ export class CodexAppServerClient extends ClientEmitter implements AgentProvider
     }
     this.#fileChanges.hear(method, params);
     if (method === 'serverRequest/resolved' && isDynamicRecord(params)) this.#programRequests.endOne(params.requestId);
-    this.emit('notification', codexNotification(method, params));
+    for (const notification of this.#phases.follow(codexNotification(method, params))) this.emit('notification', notification);
+    this.#turnWork.hear(method, params);
   }
 
   #noteInterruption(params: unknown): void {
     const turn = turnPlace(params);
     if (!turn) return;
     this.#interrupted.add(turnKey(turn));
+    this.#turnWork.noteStop(turn);
     this.#programRequests.cancel(turn, TOOL_CALL);
   }
 
@@ -254,7 +291,7 @@ export class CodexAppServerClient extends ClientEmitter implements AgentProvider
   #checkWhetherItAnswers(child: ChildProcessWithoutNullStreams | null, timeoutMs: number): void {
     if (!child || child !== this.#child || this.#isProbing || timeoutMs < this.#options.requestTimeoutMs) return;
     this.#isProbing = true;
-    const probe = this.request('config/read', { includeLayers: false }, () => null);
+    const probe = this.#send('config/read', { includeLayers: false }, () => null);
     Effect.runCallback(Effect.result(probe), {
       onExit: (exit) => {
         this.#isProbing = false;
@@ -277,6 +314,8 @@ export class CodexAppServerClient extends ClientEmitter implements AgentProvider
     this.#child = null;
     this.#interrupted.clear();
     this.#fileChanges.clear();
+    this.#turnWork.clear();
+    this.#phases.clear();
     this.#programRequests.endAll();
     for (const { reject } of [...this.#waiting.values()]) reject(reason);
   }

@@ -8,23 +8,23 @@ const pathsOf = (change: unknown): string[] => {
 
 /** Codex asks whether it may make a change without a word on the files, which it told of when the change began. */
 export class CodexFileChanges {
-  readonly #paths = new Map<string, readonly string[]>();
+  readonly #changes = new Map<string, readonly unknown[]>();
 
   hear(method: string, params: unknown): void {
     const { type, id, changes } = recordOf(recordOf(params).item);
     if (type !== 'fileChange' || !isString(id)) return;
-    if (method === 'item/completed') this.#paths.delete(id);
-    else if (Array.isArray(changes)) this.#paths.set(id, changes.flatMap(pathsOf));
+    if (method === 'item/completed') this.#changes.delete(id);
+    else if (Array.isArray(changes)) this.#changes.set(id, changes);
   }
 
-  /** The question with the files that it is about. */
+  /** The question with the changes that it is about. */
   named(method: string, params: unknown): unknown {
     const { itemId } = recordOf(params);
-    const paths = method === 'item/fileChange/requestApproval' && isString(itemId) ? this.#paths.get(itemId) : undefined;
-    return paths === undefined ? params : { ...recordOf(params), paths };
+    const changes = method === 'item/fileChange/requestApproval' && isString(itemId) ? this.#changes.get(itemId) : undefined;
+    return changes === undefined ? params : { ...recordOf(params), paths: changes.flatMap(pathsOf), changes };
   }
 
   clear(): void {
-    this.#paths.clear();
+    this.#changes.clear();
   }
 }

@@ -11,6 +11,7 @@ import {
   type ThreadItem,
 } from '../contract.ts';
 import { decodeThreadItem } from '../thread-items.ts';
+import { withPhases } from './codex-phases.ts';
 
 const PAGE_SIZE = 50;
 
@@ -81,7 +82,7 @@ export const readCodexHistory = (
     if (items === 'none') return yield* consume({ turnId, ...turn, items: [], complete: hasEnded });
     let itemOffset = 0;
     return yield* eachPage('item', { turnId, sortDirection: 'asc' }, decodeItems(turnId), ({ data, nextCursor }) => {
-      const fragment = { turnId, ...turn, items: data, complete: hasEnded && nextCursor === null, itemOffset };
+      const fragment = { turnId, ...turn, items: withPhases(data), complete: hasEnded && nextCursor === null, itemOffset };
       itemOffset += data.length;
       return consume(fragment);
     });

@@ -1,20 +1,22 @@
 import { mkdir, realpath, symlink, writeFile } from 'node:fs/promises';
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { temporaryFolder } from '../../../core/testing/temporary-folder.ts';
-import { codexServerProfileArguments, readableAround } from '../server-reads.ts';
+import { closedPlaces } from '../closed-places.ts';
+import { readableAround } from '../server-reads.ts';
+import { codexProfileArguments } from './codex-profiles.ts';
 import { codexApprovalPolicy, codexServiceTier, codexTurnReach, sessionSettingsOverrides } from './codex-turn-settings.ts';
 
-const confined = { type: 'workspaceWrite', writableRoots: ['/work', '/shared'], networkAccess: true };
 it.each([
-  ['full', 'full', 'never', { type: 'dangerFullAccess' }, 'user'],
-  ['full', 'ask', 'on-request', confined, 'user'],
-  ['full', 'approve-for-me', 'on-request', confined, 'auto_review'],
-  ['workspace', 'full', 'on-request', confined, 'user'],
-] as const)('an agent with %s access in the mode %s asks %s', (access, mode, policy, sandboxPolicy, approvalsReviewer) => {
+  ['full', 'full', 'never', { sandboxPolicy: { type: 'dangerFullAccess' } }, 'user'],
+  ['full', 'ask', 'on-request', { permissions: 'tevu-personal' }, 'user'],
+  ['full', 'approve-for-me', 'on-request', { permissions: 'tevu-personal' }, 'auto_review'],
+  ['workspace', 'full', 'on-request', { permissions: 'tevu-personal' }, 'user'],
+] as const)('an agent with %s access in the mode %s asks %s', (access, mode, policy, reach, approvalsReviewer) => {
   const agent = { access, workspacePath: '/work' };
   expect(codexApprovalPolicy(agent, mode)).toBe(policy);
-  expect(codexTurnReach(agent, '/shared', mode)).toMatchObject({ sandboxPolicy, approvalsReviewer });
+  expect(codexTurnReach(agent, '/shared', mode)).toEqual({ ...reach, approvalsReviewer });
   expect(codexTurnReach(agent, '/shared', mode, true)).toEqual({ permissions: 'tevu-server', approvalsReviewer });
 });
 
@@ -35,10 +37,23 @@ it('a server opens what lies around its closed places, and never a way into them
   await writeFile(at('file'), '');
   await symlink(at('home/ada'), at('link'));
   expect(readableAround([at('home/ada')], root).sort()).toEqual([at('file'), at('home/ben'), at('opt')]);
-  expect(codexServerProfileArguments(null)).toEqual([]);
-  const [, , , profile] = codexServerProfileArguments({ closed: ['/'], open: ['/tmp', '/a "b"'], sharedRoot: '/shared' });
+  const [, , , profile] = codexProfileArguments({ closed: ['/'], open: ['/tmp', '/a "b"'], sharedRoot: '/shared' }, []);
   expect(profile).toMatch(
     /\{":minimal"="read",.*"\/a \\"b\\""="read",":tmpdir"="write","\/tmp"="write",":project_roots"="write"/,
   );
   expect(profile).not.toContain('"/tmp"="read"');
+});
+
+it('a personal computer closes sign-ins and what the application keeps for itself, but not what people attach', async () => {
+  const userData = await temporaryFolder();
+  for (const folder of ['Transfers', 'Tevu', 'something-new']) await mkdir(join(userData, folder));
+  const [, , , profile = ''] = codexProfileArguments(null, closedPlaces(userData));
+  const closed = ['tevu.db', 'tevu.db-wal', 'logs', 'browser', 'secret-storage.key', 'something-new'].map((name) =>
+    join(userData, name),
+  );
+  for (const path of [join(homedir(), '.codex/auth.json'), join(homedir(), '.claude/.credentials.json'), ...closed]) {
+    expect(profile).toContain(`${JSON.stringify(path)}="deny"`);
+  }
+  for (const path of ['Transfers', 'Tevu']) expect(profile).not.toContain(JSON.stringify(join(userData, path)));
+  expect(profile).not.toContain(JSON.stringify(userData));
 });

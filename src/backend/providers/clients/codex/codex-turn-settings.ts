@@ -5,7 +5,7 @@ import type { AgentModelOption, AgentSummary, SessionSettingValue } from '@tevu/
 import { isProviderId } from '@tevu/contracts/agents';
 import type { ApprovalMode } from '@tevu/contracts/ipc-approvals';
 import { ownValue } from '@tevu/contracts/runtime-values';
-import { CODEX_SERVER_PROFILE } from '../server-reads.ts';
+import { CODEX_PERSONAL_PROFILE, CODEX_SERVER_PROFILE } from './codex-profiles.ts';
 
 type Access = Pick<AgentSummary, 'access'>;
 type Workspace = Access & Pick<AgentSummary, 'workspacePath'>;
@@ -54,11 +54,18 @@ export const codexSandboxPolicy = (agent: Workspace, sharedRoot: string, approva
 export const codexApprovalsReviewer = (approvalMode: ApprovalMode): 'auto_review' | 'user' =>
   approvalMode === 'approve-for-me' ? 'auto_review' : 'user';
 
+/** Its sandbox for Windows was never tried with places that are closed by name. */
+const canClosePlaces = process.platform !== 'win32';
+
 /** The fields of a turn start that say how far the agent reaches. The program refuses a policy and a profile together. */
-export const codexTurnReach = (agent: Workspace, sharedRoot: string, approvalMode: ApprovalMode, isServer = false) => ({
-  approvalsReviewer: codexApprovalsReviewer(approvalMode),
-  ...(isServer ? { permissions: CODEX_SERVER_PROFILE } : { sandboxPolicy: codexSandboxPolicy(agent, sharedRoot, approvalMode) }),
-});
+export const codexTurnReach = (agent: Workspace, sharedRoot: string, approvalMode: ApprovalMode, isServer = false) => {
+  const approvalsReviewer = codexApprovalsReviewer(approvalMode);
+  if (isServer) return { approvalsReviewer, permissions: CODEX_SERVER_PROFILE };
+  if (canClosePlaces && codexWorkspaceWrite(agent, approvalMode)) {
+    return { approvalsReviewer, permissions: CODEX_PERSONAL_PROFILE };
+  }
+  return { approvalsReviewer, sandboxPolicy: codexSandboxPolicy(agent, sharedRoot, approvalMode) };
+};
 
 /** Null ends a faster tier of an earlier turn. */
 export const codexServiceTier = (

@@ -4,14 +4,14 @@ import { join } from 'node:path';
 import { decodeRecord } from '@tevu/contracts/decoder-kit';
 import { decodeUsageResetOutcome } from '@tevu/contracts/provider-administration';
 import { CodexAppServerClient } from '../codex/codex-client.ts';
+import { codexProfileArguments } from '../codex/codex-profiles.ts';
 import { cliPathEnvironment } from '../login-shell.ts';
-import { codexServerProfileArguments } from '../server-reads.ts';
 import type { ProviderDriver } from './driver.ts';
 
 export const codexDriver: ProviderDriver = {
   id: 'codex',
   program: 'codex',
-  createClient: (program, requestTimeoutMs, { processes, accountEnvironment, agentEnvironment, serverReads }) =>
+  createClient: (program, requestTimeoutMs, { processes, accountEnvironment, agentEnvironment, closedPlaces, serverReads }) =>
     new CodexAppServerClient({
       executable: program.executable,
       requestTimeoutMs,
@@ -20,7 +20,11 @@ export const codexDriver: ProviderDriver = {
         const own = { ...cliPathEnvironment(program), ...accountEnvironment };
         return { ...own, ...agentEnvironment({ ...process.env, ...own }) };
       },
-      argumentsAtStart: () => codexServerProfileArguments(serverReads()),
+      argumentsAtStart: () => {
+        const { CODEX_HOME: accountFolder } = accountEnvironment ?? {};
+        const ownSignIn = accountFolder ? [join(accountFolder, 'auth.json')] : [];
+        return codexProfileArguments(serverReads(), [...closedPlaces(), ...ownSignIn]);
+      },
     }),
   signIn: { kind: 'browser' },
   authState: (account) => (account ? { kind: account.type, email: account.email ?? null } : { kind: 'unknown' }),

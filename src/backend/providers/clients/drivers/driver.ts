@@ -17,6 +17,8 @@ export interface ProviderClientContext {
   readonly accountEnvironment?: Readonly<Record<string, string>>;
   /** What to add to an environment for every agent, such as the sign-in to GitHub. */
   readonly agentEnvironment: (base: NodeJS.ProcessEnv) => NodeJS.ProcessEnv;
+  /** What commands of agents may not read without full access. Read at each start of a program. */
+  readonly closedPlaces: () => readonly string[];
   /** Null unless this computer is a server. */
   readonly serverReads: () => ServerReads | null;
 }

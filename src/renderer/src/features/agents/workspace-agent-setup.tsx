@@ -6,6 +6,7 @@ import { createEffect, Match, onCleanup, Show, Switch } from 'solid-js';
 import { providersPort } from '../../ports.ts';
 import { useSidebar } from '../sidebar/sidebar-context.tsx';
 import { useAgents } from '../workspace/agents-context.tsx';
+import { useSpaces } from '../workspace/spaces-context.tsx';
 import { keptEffort } from './picker/picker-models.ts';
 import { ProviderModelPicker } from './picker/provider-model-picker.tsx';
 import { AgentPrograms } from './programs/agent-programs.tsx';
@@ -23,6 +24,7 @@ export const WorkspaceAgentSetup = () => {
   const agents = useAgents();
   const making = createAgentMaking(agents.agentSetup()?.sectionId ?? null);
   const { sidebarLayout } = useSidebar();
+  const { spaceName } = useSpaces();
   onCleanup(() => agents.setAgentBeingMade(null));
   const isFirst = () => agents.agentListSettled() && agents.agentList().length === 0;
   /** Nobody could answer, and nothing is on its way that would change that. */
@@ -41,12 +43,14 @@ export const WorkspaceAgentSetup = () => {
         ? t('agent.programs.signIn', { name: programName(program) })
         : t('agent.programs.missing');
     }
+    const space = spaceName();
+    if (isFirst() && space !== undefined) return t('agent.setup.spaceTitle', { space });
     return t(isFirst() ? 'agent.setup.firstTitle' : 'agent.setup.title');
   };
   const lead = (): string => {
     if (making.step() === 'drafting') return making.prompt();
     if (making.step() === 'review') return t('agent.setup.reviewLead');
-    if (!isWithoutModel()) return t('agent.setup.lead');
+    if (!isWithoutModel()) return t(isFirst() && spaceName() ? 'agent.setup.spaceLead' : 'agent.setup.lead');
     return t(
       offeredPrograms(agents.agentStatus()).some(needsSignIn) ? 'agent.programs.signInLead' : 'agent.programs.missingLead',
     );

@@ -1,7 +1,7 @@
+import { RailButton } from '@tevu/ui/features/window/rail-button.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { For } from 'solid-js';
 import { serversPort } from '../../ports.ts';
-import { RailButton } from '../workspace/rail/rail-button.tsx';
 import { ServerMark } from './server-mark.tsx';
 import { serverDisplayName } from './server-name.ts';
 import './server-rail.css';
@@ -17,7 +17,7 @@ export const WorkspaceServerRail = () => {
         {(server) => (
           <RailButton
             label={serverDisplayName(server, text)}
-            isCurrent={server.active}
+            current={server.active}
             onClick={() => void serversPort().servers.select(server.id)}
           >
             <ServerMark />

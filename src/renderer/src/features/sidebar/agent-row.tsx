@@ -13,6 +13,8 @@ import { createMemo, type JSX, Match, Show, Switch } from 'solid-js';
 import { useConversation } from '../conversation/conversation-context.tsx';
 import type { AgentProfile } from '../conversation/model/agent-profile.ts';
 import { useTurns } from '../conversation/turns-context.tsx';
+import { useUiErrors } from '../conversation/ui-errors-context.tsx';
+import { useServers } from '../servers/servers-context.tsx';
 import { useLayout } from '../workspace/layout-context.tsx';
 import { useNavigation } from '../workspace/navigation-context.tsx';
 import { useAgentStates } from './agent-states-context.tsx';
@@ -60,9 +62,12 @@ export const createChatWords = (agent: AgentProfile) => {
 const ChatLine = (props: { readonly agent: AgentProfile; readonly state: SidebarAgentState | null }) => {
   const text = useText();
   const { turnProgress } = useTurns();
+  const { errorsOf } = useUiErrors();
+  const serverId = useServers().activeServerId()!;
   const { latestAnswers } = useAgentStates();
   const preview = (): string => latestAnswers[props.agent.id]?.text ?? props.agent.preview;
   const label = () => props.state && sidebarAgentStateLabel(props.state, text);
+  const failure = (): string | undefined => errorsOf({ serverId, kind: 'agent', id: props.agent.id }).at(-1)?.message;
   return (
     <Switch fallback={preview() || props.agent.title}>
       <Match when={props.state?.kind === 'waiting' && props.state}>
@@ -74,7 +79,7 @@ const ChatLine = (props: { readonly agent: AgentProfile; readonly state: Sidebar
         )}
       </Match>
       <Match when={props.state?.kind === 'working'}>{turnProgress[props.agent.id]?.detail || label()}</Match>
-      <Match when={props.state?.kind === 'failed'}>{preview() || label()}</Match>
+      <Match when={props.state?.kind === 'failed'}>{failure() ?? label()}</Match>
       <Match when={props.state?.kind === 'limited' || props.state?.kind === 'routine'}>{label()}</Match>
     </Switch>
   );

@@ -2,8 +2,11 @@ import type { AgentQueueSnapshot } from '@tevu/contracts/queue';
 import type { SidebarAgentState, SidebarWait } from '@tevu/ui/features/agent-state/agent-state.ts';
 import type { ByKey, PendingApproval, PendingAttention, Turns } from '../conversation/turns.ts';
 
+const changedFiles = ({ changes }: PendingApproval): string | undefined =>
+  changes?.map(({ path }) => path.split(/[/\\]/).at(-1)).join(', ');
+
 const waitOf = (request: PendingAttention | PendingApproval): SidebarWait | null => {
-  if (!('type' in request)) return { reason: 'approval', detail: request.reason ?? request.command ?? undefined };
+  if (!('type' in request)) return { reason: 'approval', detail: request.reason ?? request.command ?? changedFiles(request) };
   if (request.type === 'browser-takeover') return { reason: 'takeover' };
   // It is answered, and the host has not yet said so.
   return request.submitted ? null : { reason: 'question', detail: request.questions[0]?.question };

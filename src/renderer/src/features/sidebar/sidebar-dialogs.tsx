@@ -32,8 +32,13 @@ const AgentDeleteDialog = (props: AgentDialogProps & { readonly onConfirm: () =>
       tone="destructive"
       media={<AgentAvatar agent={props.agent} style={{ '--agent-avatar-size': '44px' }} />}
       title={t('sidebar.delete.title', { name: props.agent.name })}
-      description={t('sidebar.delete.agentDescription')}
+      description={
+        <>
+          {t('sidebar.delete.agentDescription')} <strong>{t('sidebar.delete.agentFiles')}</strong>
+        </>
+      }
       confirmLabel={t('common.delete')}
+      initialFocus="cancel"
       onCancel={props.onClose}
       onConfirm={() => {
         props.onConfirm();

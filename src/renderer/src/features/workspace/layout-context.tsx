@@ -80,6 +80,7 @@ const layout = createSimpleContext({
       railHidden: railHidden.value,
       hideRailItem: (id: string) => railHidden.update((hidden) => [...without(hidden, id), id]),
       forgetRailHidden,
+      railPinned: (id: string): boolean => railPins.value()[id] === true,
       setRailPinned,
       customRailPinned: (pageId: string, fallback: boolean): boolean => railPins.value()[customRailId(pageId)] ?? fallback,
       setCustomRailPinned: (pageId: string, pinned: boolean) => setRailPinned(customRailId(pageId), pinned),

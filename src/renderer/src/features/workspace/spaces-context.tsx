@@ -84,6 +84,11 @@ const spaces = createSimpleContext({
       reloadSpaces: () => controller()?.refresh(),
       /** For the switcher; null until it has something to show. */
       hostSpaces: () => (controller()?.ready() ? controller() : null),
+      /** The name of the shown space; undefined while there is only one. */
+      spaceName: (): string | undefined => {
+        const { spaces: all, currentId } = controller() ?? {};
+        return (all?.().length ?? 0) > 1 ? all?.().find(({ id }) => id === currentId?.())?.name : undefined;
+      },
       spaceDialog,
       setSpaceDialog,
     };

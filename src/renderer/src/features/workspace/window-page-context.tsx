@@ -1,3 +1,4 @@
+import type { SettingsMounts } from '@tevu/ui/features/settings/settings-dialog-shell.tsx';
 import { batch, createSignal } from 'solid-js';
 import { createSimpleContext } from '../../simple-context.tsx';
 
@@ -6,12 +7,6 @@ export const SETTINGS_PAGE = 'settings';
 
 /** The settings of the person, or those of a server. */
 export type SettingsKind = 'personal' | 'server';
-
-/** Where the settings page has room for the screen of its kind. */
-export interface SettingsMounts {
-  readonly nav: HTMLElement;
-  readonly content: HTMLElement;
-}
 
 /** Which page the window shows, by the id that its `*.window-page.ts` gives it. */
 const windowPage = createSimpleContext({

@@ -18,6 +18,8 @@ export default defineMessages('status.agent', {
   'status.agent.messageSenderChanged': 'You are signed in as someone else now, so the message was not sent.',
   'status.agent.messageSenderRemoteUnsupported': 'This server cannot check who sends a message yet.',
   'status.agent.messageSenderUnavailable': 'It is not clear who sends this message, so it was not sent.',
+  'status.agent.requestUnreadable': 'The agent asked for something that cannot be shown in full, so it was refused.',
+  'status.agent.requestsTooMany': 'More requests of the agent were refused: too many wait for you already.',
   'status.agent.screenCaptureChannel': 'Members of {name} will see it.',
   'status.agent.screenCaptureDisplay': 'Take a picture of the display {name}.',
   'status.agent.screenCaptureRegion': 'Take a picture of a part of the screen: {width} × {height} at {x}, {y}.',

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { renderMath } from '../formulas/typesetting.ts';
+import { messageWords } from './message-words.ts';
 import { parseMessage, readMessage } from './parse.ts';
 
 /** A bit of everything, with the places where a reader that only looks at the end goes wrong. */
@@ -111,4 +112,11 @@ test('what a short text could ask for without end stays words', async () => {
   const words = (length: number) => `\\def\\a{${'x'.repeat(length)}}${'\\a'.repeat(length)}`;
   expect(await setFormula(words(1000))).toEqual({ markup: null });
   expect(await setFormula(words(10))).toEqual({ markup: expect.stringContaining('katex') });
+});
+
+test('the words of a message stand alone, for lists', () => {
+  const words = messageWords(everything);
+  expect(words).toMatch(/^Report one Words with bold and code, em, old, a link and https:\/\/b\.example\/path\./);
+  expect(words).toContain('Run Queries Time Last night 18,241');
+  expect(words).toContain('quoted list more');
 });

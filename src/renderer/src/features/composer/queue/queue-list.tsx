@@ -7,10 +7,10 @@ import { fileReferenceTone } from '@tevu/ui/features/message-text/files/file-ref
 import { ClockIcon, CornerDownRightIcon, ListEndIcon, PencilIcon, TrashIcon } from '@tevu/ui/icon.tsx';
 import { IconButton } from '@tevu/ui/icon-button.tsx';
 import { motionDuration, motionEasing, prefersReducedMotion } from '@tevu/ui/motion.ts';
+import { createRowDrag, movedTo } from '@tevu/ui/row-drag.ts';
 import { useText } from '@tevu/ui/text.tsx';
 import { createEffect, createMemo, createSignal, For, type JSX, on, onCleanup, Show } from 'solid-js';
 import './queue-list.css';
-import { createRowDrag, movedTo } from './row-drag.ts';
 import { messagePreview } from './shown-deliveries.ts';
 
 export interface QueueListProps {
@@ -121,7 +121,15 @@ export const QueueList = (props: QueueListProps) => {
       });
     });
   };
-  const drag = createRowDrag({ list: () => list, ids: movable, onDrop: (id, over) => reorder(movedTo(movable(), id, over), id) });
+  const drag = createRowDrag({
+    list: () => list,
+    ids: movable,
+    rowOf: (id) => list.querySelector(`[data-queue-delivery-id="${CSS.escape(id)}"]`),
+    onDrop: (id, over) => reorder(movedTo(movable(), id, over), id),
+  });
+  const press = (id: string, event: PointerEvent): void => {
+    if (!(event.target as Element).closest('button')) drag.press(id, event);
+  };
 
   const Row = (row: { id: string }) => {
     const delivery = createMemo(
@@ -142,7 +150,7 @@ export const QueueList = (props: QueueListProps) => {
         classList={{ 'agent-queue-item-dragging': drag.dragged() === row.id, 'agent-queue-item-editing': isEdited() }}
         style={{ '--queue-drag-step': drag.stepOf(row.id) }}
         data-queue-delivery-id={row.id}
-        onPointerDown={(event) => isActionable() && drag.press(row.id, event)}
+        onPointerDown={(event) => isActionable() && press(row.id, event)}
         onKeyDown={keyDown}
       >
         <Show

@@ -48,6 +48,9 @@ export const ChatContent = (props: ParentProps) => {
     fileManager: useFileManager(),
     onSelectAgent: selectAgent,
     onOpenLink: (address) => void appPort().openUrl(address).catch(fail),
+    get workspacePath() {
+      return agentOf(target.id)?.workspacePath;
+    },
     onOpenFile: show,
     onDownloadFile: (file) => void files.act(file, 'download').catch(fail),
     onOpenQuote: (id, passage) => {

@@ -100,7 +100,8 @@ export interface MarketplaceSuggestionMarker extends Marker<'marketplace-suggest
   readonly name: string;
 }
 /** Only a line of text, which is the row's body. "unavailable": a system message that this build cannot read. */
-export interface PlainMarker extends Marker<'context-reset' | 'channel-change' | 'vault-change' | 'unavailable'> {}
+export interface PlainMarker
+  extends Marker<'context-reset' | 'channel-change' | 'vault-change' | 'request-refused' | 'unavailable'> {}
 
 export type ActionMarker =
   | AgentMessageMarker

@@ -12,6 +12,7 @@ import {
   MARKETPLACE_SUGGESTION_ITEM_TYPE_PREFIX,
   MCP_SIGN_IN_ITEM_TYPE_PREFIX,
   MODEL_SWITCH_ITEM_TYPE_PREFIX,
+  REQUEST_REFUSED_ITEM_TYPE,
 } from '@tevu/contracts/conversation-item-types';
 import type { ConversationMessage } from '@tevu/contracts/conversation-message';
 import { INPUT_LIMITS } from '@tevu/contracts/input-limits';
@@ -99,7 +100,7 @@ const connectorSend: Reader = ({ text }) => {
 };
 
 const plain =
-  (kind: 'context-reset' | 'channel-change' | 'vault-change'): Reader =>
+  (kind: 'context-reset' | 'channel-change' | 'vault-change' | 'request-refused'): Reader =>
   (_message, rest) =>
     rest === '' ? { kind } : null;
 
@@ -116,6 +117,7 @@ const READERS: readonly (readonly [itemType: string, Reader])[] = [
   ['context-reset', plain('context-reset')],
   ['channel-change', plain('channel-change')],
   ['vault-change', plain('vault-change')],
+  [REQUEST_REFUSED_ITEM_TYPE, plain('request-refused')],
 ];
 
 export const systemMarker = (message: ConversationMessage): ActionMarker | null => {

@@ -1,4 +1,6 @@
 import { AgentAvatar } from '@tevu/ui/features/avatar/agent-avatar.tsx';
+import { messageWords } from '@tevu/ui/features/message-text/markdown/message-words.ts';
+import { searchText } from '@tevu/ui/search-text.ts';
 import { useText } from '@tevu/ui/text.tsx';
 import { useAgents } from '../../workspace/agents-context.tsx';
 import { useNavigation } from '../../workspace/navigation-context.tsx';
@@ -18,7 +20,10 @@ export const messageHits = ({ query, isWanted }: Search): SourceHits => {
       // Agents that are gone, or in another space, are left out.
       results: found().results.flatMap(({ agentId, message }) => {
         const agent = agentOf(agentId);
-        const words = message.body.replace(/\s+/g, ' ').trim();
+        const written = message.body.replace(/\s+/g, ' ').trim();
+        const said = messageWords(message.body);
+        // The host also finds what only the source holds, such as the address of a link.
+        const words = searchText(said).includes(searchText(query())) ? said : written;
         return agent
           ? {
               id: `message:${agentId}:${message.id}`,

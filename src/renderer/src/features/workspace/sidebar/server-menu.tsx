@@ -8,6 +8,7 @@ import { ServerMark } from '../../servers/server-mark.tsx';
 import { serverDisplayName } from '../../servers/server-name.ts';
 import { useServers } from '../../servers/servers-context.tsx';
 import { SERVER_VIEWS, type ServerView, useLayout } from '../layout-context.tsx';
+import { PlaceName } from './place-name.tsx';
 
 const VIEW_NAMES: Readonly<Record<ServerView, MessageKey>> = {
   rail: 'server.menu.layout.rail',
@@ -26,7 +27,7 @@ export const ServerMenu = () => {
         <Show when={serverView() === 'menu' && activeServer()}>
           <ServerMark />
         </Show>
-        <Show when={activeServer()}>{(server) => <span>{serverDisplayName(server(), text)}</span>}</Show>
+        <Show when={activeServer()}>{(server) => <PlaceName server={serverDisplayName(server(), text)} />}</Show>
         <Show when={servers().length > 1}>
           <ChevronsUpDownIcon size="sm" />
         </Show>

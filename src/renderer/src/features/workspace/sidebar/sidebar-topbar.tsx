@@ -11,6 +11,7 @@ import { useAgents } from '../agents-context.tsx';
 import { chatHistoryKeys } from '../chat-history.ts';
 import { useLayout } from '../layout-context.tsx';
 import { useNavigation } from '../navigation-context.tsx';
+import { PlaceName } from './place-name.tsx';
 import { ServerMenu } from './server-menu.tsx';
 import './sidebar-topbar.css';
 import type { ChatEntry } from '../../conversation/model/chat-target.ts';
@@ -56,7 +57,11 @@ export const SidebarTopbar = () => {
       >
         <Show
           when={appInfo()}
-          fallback={<h1 class="server-name">{activeServer() && serverDisplayName(activeServer()!, text)}</h1>}
+          fallback={
+            <h1 class="server-name">
+              <Show when={activeServer()}>{(server) => <PlaceName server={serverDisplayName(server(), text)} />}</Show>
+            </h1>
+          }
         >
           <ServerMenu />
         </Show>

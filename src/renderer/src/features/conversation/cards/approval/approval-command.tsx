@@ -1,3 +1,4 @@
+import { ShownPath } from '@tevu/ui/features/message-text/files/shown-path.tsx';
 import { Show } from 'solid-js';
 import { unturned, visibleCommand } from './approval-reason.ts';
 import { WholeText, type WholeTextProps } from './whole-text.tsx';
@@ -11,7 +12,9 @@ interface ApprovalCommandProps extends Pick<WholeTextProps, 'onHiddenChange'> {
 export const ApprovalCommand = (props: ApprovalCommandProps) => (
   <div class="approval-block approval-command">
     <Show when={props.cwd}>
-      <div class="approval-block-head">{unturned(props.cwd ?? '')}</div>
+      <div class="approval-block-head">
+        <ShownPath path={unturned(props.cwd ?? '')} />
+      </div>
     </Show>
     <WholeText text={visibleCommand(props.command)} onHiddenChange={props.onHiddenChange} />
   </div>

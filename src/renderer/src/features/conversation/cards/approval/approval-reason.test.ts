@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { HOSTILE_COMMANDS } from '../../../../../../../tests/support/hostile-commands.ts';
 import { approvalReasonDuplicatesCommand, unturned, visibleCommand } from './approval-reason.ts';
 
 const PUSH = 'git push origin main';
@@ -23,8 +24,18 @@ it.each([
 it('shows what a command would hide', () => {
   const family = '\u{1f468}\u200d\u{1f469}';
   expect(unturned(`Write \u202etxt.sh\u2069 ${family}`)).toBe(`Write \\u{202e}txt.sh\\u{2069} ${family}`);
-  expect(visibleCommand('echo a\r\n\tb \u{1f642}')).toBe('echo a\n\tb \u{1f642}');
+  expect(visibleCommand('echo a\n\tb \u{1f642} Zoe\u0308')).toBe('echo a\n\tb \u{1f642} Zoe\u0308');
   expect(visibleCommand('rm a\u202e/b\u200b\rls\u3164\u001b[8m')).toBe(
     String.raw`rm a\u{202e}/b\u{200b}\u{d}ls\u{3164}\u{1b}[8m`,
   );
 });
+
+it.each(HOSTILE_COMMANDS.map((command) => [JSON.stringify(command).slice(0, 60), command]))(
+  'draws every sign of %s',
+  (_, command) => {
+    const shown = visibleCommand(command);
+    expect(shown).not.toMatch(/[^\P{C}\n\t]|[^\P{Z} ]|\p{M}{3}/u);
+    const read = shown.replace(/\\u\{([0-9a-f]+)\}/g, (_sign, code) => String.fromCodePoint(Number.parseInt(code, 16)));
+    expect(read).toBe(command);
+  },
+);

@@ -30,15 +30,21 @@ export const approvalReasonDuplicatesCommand = (reason: string | null, command: 
   return isTruncatedCommand(told, run);
 };
 
-/** Characters that draw nothing, or turn what stands around them: a command could hide behind them what it does. */
-const UNSEEN = /[\p{Cc}\p{Cf}\p{Default_Ignorable_Code_Point}\u2028\u2029]/gu;
+/**
+ * Characters that draw nothing, turn what stands around them, or pile up over it: a command could hide behind them what it does.
+ * A space that is no plain one does not part words for a shell.
+ */
+const UNSEEN = /[\p{Cc}\p{Cf}\p{Co}\p{Z}\p{Default_Ignorable_Code_Point}\u2800]|(?<=\p{M}{2})\p{M}/gu;
+const PLAIN_SPACE = [' ', '\n', '\t'];
 const shownSign = (character: string): string => `\\u{${character.codePointAt(0)!.toString(16)}}`;
 
 /** Words and file names without the signs that turn them round: "txt.sh" would stand there as "hs.txt". */
 export const unturned = (text: string): string => text.replace(/[\u202a-\u202e\u2066-\u2069]/g, shownSign);
 
+/** A line of a file, with nothing in it that cannot be seen. */
+export const visibleLine = (line: string): string =>
+  line.replace(/\r$/, '').replace(UNSEEN, (character) => (character === '\t' ? character : shownSign(character)));
+
 /** The command as it will run, with nothing in it that cannot be seen. */
 export const visibleCommand = (command: string): string =>
-  command
-    .replaceAll('\r\n', '\n')
-    .replace(UNSEEN, (character) => (character === '\n' || character === '\t' ? character : shownSign(character)));
+  command.replace(UNSEEN, (character) => (PLAIN_SPACE.includes(character) ? character : shownSign(character)));

@@ -1,12 +1,14 @@
 import type { ApprovalKind, ApprovalMode } from '@tevu/contracts/ipc-approvals';
 import { Badge } from '@tevu/ui/badge.tsx';
 import { Button } from '@tevu/ui/button.tsx';
+import { ShownPath } from '@tevu/ui/features/message-text/files/shown-path.tsx';
 import { LoaderCircleIcon, XIcon } from '@tevu/ui/icon.tsx';
 import { IconButton } from '@tevu/ui/icon-button.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { toast } from '@tevu/ui/toast.tsx';
 import { createMemo, createSignal, type JSX, Match, Show, Switch } from 'solid-js';
 import { Dynamic } from 'solid-js/web';
+import { FileChanges } from '../../changes/file-changes.tsx';
 import type { PendingApproval } from '../../turns.ts';
 import { ChatCard } from '../chat-card.tsx';
 import './approval-card.css';
@@ -193,13 +195,16 @@ export const CommandApprovalCard = (props: ApprovalCardProps) => {
           <Show when={props.approval.command}>
             {(command) => <ApprovalCommand command={command()} cwd={props.approval.cwd} onHiddenChange={setDetailsHidden} />}
           </Show>
+          <Show when={props.approval.changes}>{(changes) => <FileChanges changes={changes()} />}</Show>
           <Show when={props.approval.kind === 'permissions'}>
             <PermissionDetails permissions={props.approval.permissions} />
           </Show>
           <Show when={props.approval.grantRoot}>
             <dl class="approval-details">
               <dt>{t('prompt.approval.files')}</dt>
-              <dd>{unturned(props.approval.grantRoot ?? '')}</dd>
+              <dd>
+                <ShownPath path={unturned(props.approval.grantRoot ?? '')} />
+              </dd>
             </dl>
           </Show>
         </Match>

@@ -31,11 +31,15 @@ export const DelegationDetails = (props: DelegationDetailsProps) => {
   const { t, format } = useText();
   const names = (): string => props.delegation.recipients.map(({ name }) => name).join(', ');
   const line = (): string => {
-    const { status, failureReason, failureName = '', automaticUsed, recipients } = props.delegation;
+    const { status, failureReason, failureName = '', automaticUsed, recipients, unasked = [] } = props.delegation;
     const sender = props.agentName ?? '';
     if (status === 'sent') return t('prompt.delegation.sentTo', { names: names() });
     if (status === 'declined') return t('prompt.delegation.declined');
     if (status === 'cancelled') return t('prompt.delegation.cancelledLine');
+    if (status !== 'failed' && unasked.length > 0) {
+      const free = recipients.filter(({ agentId }) => unasked.includes(agentId)).map(({ name }) => name);
+      return t('prompt.delegation.unasked', { sender, names: format.list(free), count: free.length });
+    }
     if (status !== 'failed') return t('prompt.delegation.reason', { limit: automaticUsed, count: recipients.length });
     return failureReason === 'file'
       ? t('prompt.delegation.failed.file', { file: failureName, sender })

@@ -55,6 +55,7 @@ const KIND_ICONS: Readonly<Partial<Record<ActionMarker['kind'], Icon>>> = {
   'model-switch': CpuIcon,
   'mcp-sign-in': KeyRoundIcon,
   'marketplace-suggestion': StoreIcon,
+  'request-refused': TriangleExclamationPointIcon,
 };
 export const markerIcon = (marker: ActionMarker): Icon => {
   if (marker.kind === 'agent-message') return marker.direction === 'incoming' ? MessageCircleIcon : statusIcon(marker.status);

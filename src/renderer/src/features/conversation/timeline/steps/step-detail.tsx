@@ -1,8 +1,10 @@
+import { changesOfPatch } from '@tevu/contracts/file-changes';
 import type { TurnStepDetail, TurnStepText } from '@tevu/contracts/turn-steps';
 import { CodeBlock } from '@tevu/ui/features/message-text/code/code-block.tsx';
 import { Spinner } from '@tevu/ui/spinner.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { createResource, Match, Show, Switch } from 'solid-js';
+import { FileChanges } from '../../changes/file-changes.tsx';
 import { useDuration } from './step-times.ts';
 import type { ToolStep } from './turn-steps.ts';
 
@@ -41,17 +43,25 @@ const StepInput = (props: { step: ToolStep; input: TurnStepText }) => {
     const { code, isCommand } = readableInput(props.input.text);
     return { code, isCommand: isCommand || props.step.action === 'command' };
   };
+  const changes = () => (props.step.action === 'edit' ? changesOfPatch(props.input.text) : null);
   return (
     <Show
       when={props.step.action !== 'read' && props.step.action !== 'search'}
       fallback={<Show when={props.step.target}>{(target) => <code class="step-target">{target()}</code>}</Show>}
     >
       <Show when={input().code !== ''}>
-        <CodeBlock
-          code={input().code}
-          language={input().isCommand ? 'shell' : languageOf(input().code)}
-          title={t(input().isCommand ? 'chat.steps.io.command' : 'chat.steps.io.input')}
-        />
+        <Show
+          when={changes()}
+          fallback={
+            <CodeBlock
+              code={input().code}
+              language={input().isCommand ? 'shell' : languageOf(input().code)}
+              title={t(input().isCommand ? 'chat.steps.io.command' : 'chat.steps.io.input')}
+            />
+          }
+        >
+          {(files) => <FileChanges changes={files()} />}
+        </Show>
         <Cut text={props.input} />
       </Show>
     </Show>

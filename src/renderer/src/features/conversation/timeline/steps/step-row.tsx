@@ -1,4 +1,6 @@
 import type { ConversationMemoryChange } from '@tevu/contracts/turn-records';
+import { shortPath } from '@tevu/ui/features/message-text/files/short-path.ts';
+import { useMessageScope } from '@tevu/ui/features/message-text/message-scope.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { createSignal, type JSX, Match, Show, Switch } from 'solid-js';
 import { type ReadStepDetail, StepDetail } from './step-detail.tsx';
@@ -32,11 +34,16 @@ const Line = (props: { glyph: StepGlyphKind; children: JSX.Element }) => (
   </div>
 );
 
+/** What was not allowed was only asked for. */
+const TELLING = { running: 'doing', declined: 'asked', done: 'action', failed: 'action' } as const;
+
 const Tool = (props: { step: ToolStep; agentName: (agentId: string) => string; readDetail?: ReadStepDetail | undefined }) => {
   const { t } = useText();
   const duration = useDuration();
   const isRunning = () => props.step.status === 'running';
   const recipients = () => (props.step.action === 'message' ? props.step.recipientAgentIds : undefined);
+  const scope = useMessageScope();
+  const place = () => (props.step.action === 'edit' || props.step.action === 'read' ? props.step.target : undefined);
   const target = () => (props.step.action === 'command' ? props.step.command : props.step.target) || props.step.toolName;
   return (
     <OpeningLine
@@ -44,10 +51,13 @@ const Tool = (props: { step: ToolStep; agentName: (agentId: string) => string; r
       more={<Show when={props.readDetail}>{(read) => <StepDetail step={props.step} read={read()} />}</Show>}
     >
       <span classList={{ 'agent-activity-label': isRunning() }}>
-        {t(isRunning() ? `chat.steps.doing.${props.step.action}` : `chat.steps.action.${props.step.action}`)}
+        {t(`chat.steps.${TELLING[props.step.status]}.${props.step.action}`)}
       </span>
       {/* Names are words, everything else is code. */}
-      <Show when={recipients()} fallback={<code>{target()}</code>}>
+      <Show
+        when={recipients()}
+        fallback={<code title={place()}>{place() ? shortPath(place()!, scope.workspacePath) : target()}</code>}
+      >
         {(agentIds) => <span class="step-text">{agentIds().map(props.agentName).join(', ')}</span>}
       </Show>
       <Show when={props.step.status === 'failed'}>

@@ -15,6 +15,7 @@ const memoryCounts = {
 /** A finished turn in a few words: how much it did, how long it took, what the agent will remember. */
 export const stepsSummary = (steps: readonly TurnStep[], { t, format, sourceText }: TextValue, time?: string): string[] => {
   const count = steps.filter(({ kind }) => kind !== 'memory' && kind !== 'memory-summary').length;
+  const declined = steps.filter((step) => step.kind === 'tool' && step.status === 'declined').length;
   const changes = steps.flatMap((step) => (step.kind === 'memory' ? [step.change.action] : []));
   const counts = (Object.keys(memoryCounts) as (keyof typeof memoryCounts)[]).flatMap((action) => {
     const number = changes.filter((change) => change === action).length;
@@ -23,6 +24,7 @@ export const stepsSummary = (steps: readonly TurnStep[], { t, format, sourceText
   return [
     ...(count > 0 ? [t('chat.steps.count', { count })] : []),
     ...(time === undefined ? [] : [time]),
+    ...(declined > 0 ? [t('chat.steps.declinedCount', { count: declined })] : []),
     ...(counts.length > 0 ? [t('chat.steps.memory', { changes: format.list(counts) })] : []),
     ...steps.flatMap((step) => (step.kind === 'memory-summary' ? [sourceText(step.text)] : [])),
   ];

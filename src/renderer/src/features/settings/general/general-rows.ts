@@ -1,0 +1,16 @@
+import type { MessageKey } from '@tevu/i18n/messages/en/index';
+import type { SettingsSearchRow } from '../tabs/settings-tabs.ts';
+
+const row = (titleKey: MessageKey, descriptionKey?: MessageKey): SettingsSearchRow => ({
+  titleKey,
+  anchor: titleKey,
+  ...(descriptionKey !== undefined && { descriptionKey }),
+});
+
+export const GENERAL_ROWS = {
+  theme: row('settings.appearance.theme.title'),
+  language: row('settings.language.title'),
+  interfaceSize: row('settings.interfaceSize.title', 'settings.interfaceSize.description'),
+  sendShortcut: row('settings.sendShortcut.title', 'settings.sendShortcut.description'),
+  agentSteps: row('settings.showAgentSteps.title', 'settings.showAgentSteps.description'),
+} as const;
