@@ -5,6 +5,8 @@ import { joinedIcons } from './scripts/joined-icons.ts';
 
 const patientWaits = './tests/support/patient-waits.ts';
 const pageTests = '{packages,src}/**/*.page.test.{ts,tsx}';
+/** They need agent programs that are too large for every run of the tests. */
+const realTests = 'tests/**/*.real.test.ts';
 /** In milliseconds, far above what a busy computer needs: they only end a test that would hang. */
 const patience = { testTimeout: 240_000, hookTimeout: 120_000, expect: { poll: { timeout: 60_000 } } };
 
@@ -46,9 +48,20 @@ export default defineConfig({
           name: 'application',
           setupFiles: patientWaits,
           include: ['tests/**/*.test.ts'],
+          exclude: [realTests],
           // Each worker runs whole applications, each of them a browser and its programs.
           maxWorkers: 4,
           sequence: { groupOrder: 2 },
+          ...patience,
+        },
+      },
+      {
+        test: {
+          name: 'real',
+          setupFiles: patientWaits,
+          include: [realTests],
+          maxWorkers: 4,
+          sequence: { groupOrder: 3 },
           ...patience,
         },
       },

@@ -8,7 +8,14 @@ import { fileURLToPath } from 'node:url';
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const windows = process.platform === 'win32';
-const steps = { start: 'start.ts', test: 'test.ts', check: 'check.ts', bench: 'bench.ts', gallery: 'gallery.ts' };
+const steps = {
+  start: 'start.ts',
+  test: 'test.ts',
+  'test:real': 'test-real.ts',
+  check: 'check.ts',
+  bench: 'bench.ts',
+  gallery: 'gallery.ts',
+};
 
 function stop(sentence) {
   console.error(sentence);

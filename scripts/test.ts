@@ -6,5 +6,5 @@ import { runTests } from './run-tests.ts';
 const filters = process.argv.slice(2);
 const checked = filters.length > 0 || (await check());
 installSystemPrograms();
-const tested = await runTests(filters);
+const tested = await runTests(['--project=!real', ...filters]);
 process.exit(checked && tested ? 0 : 1);

@@ -20,7 +20,8 @@ it.each(['stop', 'kill'] as const)('a person’s Codex is connected by itself an
   await using application = await startApplication({ environment: codex.environment });
   await eventually(async () => expect(await codex.received('account/read')).toHaveLength(1));
   const status = await application.page.evaluate(() => tevu.refreshAgentProviders({ automatic: false }));
-  expect(status).toMatchObject({ phase: 'ready', auth: { kind: 'apiKey' }, providers: [{ id: 'codex', state: 'available' }] });
+  expect(status).toMatchObject({ phase: 'ready', auth: { kind: 'apiKey' } });
+  expect(status.providers).toContainEqual(expect.objectContaining({ id: 'codex', state: 'available' }));
   const processId = await codex.processId();
   expect(isRunning(processId)).toBe(true);
   await application[end]();

@@ -44,11 +44,10 @@ const markup = (address: string): string =>
     `<script>top.harmed = 'script'; parent.harmed = 'script'; fetch('${address}/fetch')</script><script src="${address}/script"></script>`,
   ].join('\n');
 
-/** A picture of a billion shapes. */
-const endlessPicture = (): string => {
+/** A drawing of a billion shapes. */
+const endlessDrawing = (): string => {
   const groups = Array.from({ length: 9 }, (_, index) => `<g id="g${index + 1}">${`<use href="#g${index}"/>`.repeat(10)}</g>`);
-  const drawing = `<svg xmlns="http://www.w3.org/2000/svg"><defs><circle id="g0" r="1"/>${groups.join('')}</defs><use href="#g9"/></svg>`;
-  return `data:image/svg+xml,${encodeURIComponent(drawing)}`;
+  return `<svg xmlns="http://www.w3.org/2000/svg"><defs><circle id="g0" r="1"/>${groups.join('')}</defs><use href="#g9"/></svg>`;
 };
 
 const answer = (address: string): string => {
@@ -60,7 +59,7 @@ const answer = (address: string): string => {
 
 ${html}
 
-![Remote](${address.replace('http:', 'https:')}/remote) ![Plain](${address}/plain) ![Drawn](data:image/svg+xml,${picture}) ![Endless](${endlessPicture()})
+![Remote](${address.replace('http:', 'https:')}/remote) ![Plain](${address}/plain) ![Drawn](data:image/svg+xml,${picture}) ![Endless](data:image/svg+xml,${encodeURIComponent(endlessDrawing())})
 [script](javascript:top.harmed='link') [data](data:text/html,<script>top.harmed='data'</script>) <${address}/autolink>
 
 $\\href{javascript:top.harmed='formula'}{x} \\includegraphics{${address}/formula} \\htmlData{onclick=top.harmed=1}{y} \\html@mathml{a}{b}$
@@ -75,6 +74,10 @@ flowchart LR
   A["<img src='${address}/label' onerror='top.harmed=1'><script>top.harmed='diagram'</script>"] --> B
   B@{ img: "${address}/node", label: "B" }
   click A href "javascript:top.harmed='click'"
+\`\`\`
+
+\`\`\`html
+${endlessDrawing()}
 \`\`\`
 
 \`\`\`html
@@ -149,8 +152,10 @@ test('an answer full of traps reaches nobody, runs nowhere and sends nothing', a
   // Everything is drawn, the page of the answer too, whose links open where links do.
   const chat = window.locator('.tevu-message-text').last();
   await chat.getByRole('img', { name: 'Diagram' }).waitFor();
+  // The first page takes forever to draw, and takes nothing else along.
+  await chat.getByRole('tab', { name: 'Preview' }).nth(1).click();
   await chat.getByRole('tab', { name: 'Preview' }).last().click();
-  const preview = chat.frameLocator('.tevu-html-preview');
+  const preview = chat.frameLocator('.tevu-html-preview').last().frameLocator('iframe');
   await preview.locator('#closed').click();
   await preview.getByText('away').click();
   await preview.getByText('drawn').click();

@@ -5,6 +5,7 @@ import type { BridgeObject } from '@tevu/contracts/bridge-object';
 import { IPC_ENDPOINTS } from '@tevu/contracts/ipc-endpoints';
 import { channelOf } from '@tevu/contracts/ipc-endpoints/endpoint';
 import { expect, onTestFinished, test } from 'vitest';
+import { AgentUnderTest, askAgents } from './support/agent-under-test.ts';
 import { startApplication } from './support/application.ts';
 import { recordingOpener } from './support/recording-opener.ts';
 
@@ -77,6 +78,12 @@ test('a frame with a foreign page reaches no request, and leaves neither its fra
 test('a page whose scripts were taken over takes no file that the person did not give it', async () => {
   await using application = await startApplication();
   const path = join(application.userData, 'local-account.json');
+  // The files that agents work on are shown, but no page decides alone what lies elsewhere.
+  const { id: agentId } = await AgentUnderTest.create(application, 'Otto');
+  const read = (file: string) => askAgents(application, 'previewWorkspaceFile', { agentId, path: file, isUnasked: true });
+  await expect(read(path)).rejects.toThrow('This file holds keys or sign-ins');
+  await expect(read(import.meta.filename)).rejects.toThrow('was not shown');
+
   const request = {
     channel: 'attachmentImports:importAttachments',
     values: [{ serverId: 'local', payload: { paths: [path], data: [] } }],

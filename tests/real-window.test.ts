@@ -42,7 +42,7 @@ test('a person chats in a window that is no browser, and no debugger helps the p
   await eventually(async () => expect(await screen.count(0xff00aa)).toBeGreaterThan(1000));
   const [window = ''] = (await screen.control('search', '--onlyvisible', '--class', 'tevu')).split('\n');
   await screen.control('windowsize', window, '400', '300');
-  await eventually(async () => expect(await screen.control('getwindowgeometry', window)).toContain('720x480'));
+  await eventually(async () => expect(await screen.control('getwindowgeometry', window)).toContain('480x480'));
   // In a browser these would close the window, load the page again, and open tools beside it.
   await screen.control('key', 'ctrl+w', 'ctrl+r', 'F12', 'shift+Escape');
   await screen.control('type', 'The second');

@@ -14,6 +14,7 @@ export * as database from './areas/database.ts';
 export * as documents from './areas/documents.ts';
 export * as files from './areas/files.ts';
 export * as images from './areas/images.ts';
+export * as mcp from './areas/mcp.ts';
 export * as memories from './areas/memories.ts';
 export * as performanceTrace from './areas/performance-trace.ts';
 export * as preferences from './areas/preferences.ts';

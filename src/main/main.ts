@@ -1,12 +1,13 @@
 /** Starts the application: first the browser, which takes longest, and the services while it starts. */
 import { readFileSync } from 'node:fs';
 import { schemeOrigin } from '@tevu/contracts/custom-schemes';
+import { translateFor } from '@tevu/i18n/translate-for';
 import { claimInstance } from '@tevu/shell/instance-lock';
 import { hasDisplay, startShell } from '@tevu/shell/shell';
 import { legacyEnvValue } from '../backend/core/environment.ts';
 import { createTevuLogger } from '../backend/core/logger.ts';
 import { buildInfo } from './build-info.ts';
-import { applicationFolders } from './folders.ts';
+import { type ApplicationFolders, applicationFolders } from './folders.ts';
 import { stopStuckExitAfterLimit } from './life-cycle/stuck-exit.ts';
 import { readSelfHostedSignalOrigin } from './pages/content-policy.ts';
 import type { RunningApplication } from './run-application.ts';
@@ -25,10 +26,24 @@ export interface Bundles {
   readonly pagesFolder: string;
 }
 
-export const start = async ({ bridgeScript, pagesFolder }: Bundles): Promise<void> => {
-  const build = buildInfo();
+export const start = async (bundles: Bundles): Promise<void> => {
   const launchArguments = process.argv.slice(2);
   const folders = applicationFolders(launchArguments);
+  try {
+    await startIn(folders, launchArguments, bundles);
+  } catch (failure) {
+    const { tellFailedStart } = await import('./start-up/failed-start.ts');
+    await tellFailedStart({ failure, userData: folders.userData, translate: translateFor('en'), messageBoxes: null });
+    process.exit(1);
+  }
+};
+
+const startIn = async (
+  folders: ApplicationFolders,
+  launchArguments: readonly string[],
+  { bridgeScript, pagesFolder }: Bundles,
+): Promise<void> => {
+  const build = buildInfo();
   const lock = await claimInstance(folders.userData, { arguments: launchArguments, workingDirectory: process.cwd() });
   if (!lock) process.exit(0);
   closeDataFolder(folders.userData);
@@ -70,6 +85,9 @@ export const start = async ({ bridgeScript, pagesFolder }: Bundles): Promise<voi
     onOutput: graphics.hear,
     log: (message, cause) => logger.warn(message, cause),
   });
+
+  // The application tells of it, in the person's language.
+  shell.catch(() => {});
 
   const { runApplication } = await import('./run-application.ts');
   const migration = await migrateLegacyProfileFiles(folders.userData);

@@ -1,7 +1,7 @@
 import { schemeOrigin } from '@tevu/contracts/custom-schemes';
 import { safeBrowserUrl } from '@tevu/contracts/external-links';
 import type { InviteLinkOptions } from '@tevu/contracts/invitation-links';
-import { errorMessage } from '@tevu/contracts/user-errors';
+import { BrowserStartError } from '@tevu/shell/chromium';
 import type { InstanceLock } from '@tevu/shell/instance-lock';
 import type { Page } from '@tevu/shell/page';
 import type { LeaveAttempt, PageRequest, Shell } from '@tevu/shell/shell';
@@ -12,6 +12,7 @@ import { createTevuLogger } from '../backend/core/logger.ts';
 import { logDroppedEntries } from '../backend/core/logging/dropped-entries.ts';
 import { createSafeStorageCipher } from '../backend/core/sealed-secrets.ts';
 import { renameLegacyMcpServerIds } from '../backend/database/legacy-mcp-servers.ts';
+import { DamagedDatabaseError } from '../backend/database/storage-failures.ts';
 import type { Application } from './application.ts';
 import type { BuildInfo } from './build-info.ts';
 import type { ApplicationFolders } from './folders.ts';
@@ -24,12 +25,15 @@ import { ShutDown } from './life-cycle/shut-down.ts';
 import { Teardown } from './life-cycle/teardown.ts';
 import { openDesktop } from './open-desktop.ts';
 import { createServices, registerAreas } from './services.ts';
+import { tellFailedStart } from './start-up/failed-start.ts';
 import { openKeyring } from './start-up/keyring.ts';
 import type { Graphics } from './start-up/linux-graphics.ts';
 import { TeamApi } from './team-api/team-api.ts';
 import type { Notice } from './windows/message-box.ts';
 
 const logger = createTevuLogger('application');
+
+const NEVER = new Promise<never>(() => {});
 
 export interface ApplicationStart {
   readonly build: BuildInfo;
@@ -60,12 +64,14 @@ export const runApplication = (start: ApplicationStart): RunningApplication => {
   const pages = new PageDirectory();
   const started = Promise.withResolvers<void>();
   let hasStarted = false;
+  const desktop = start.shell.then((shell) => openDesktop(application, { ...start, shell }));
   const application: Application = {
     build,
     folders,
     pages,
     services: createServices(() => application),
-    desktop: start.shell.then((shell) => openDesktop(application, { ...start, shell })),
+    // Without one the start fails, and whoever still waits for it ends with the process.
+    desktop: desktop.catch(() => NEVER),
     door: new RequestDoor<Page>({
       isTrusted: ({ window, isMainFrame, origin }) => isMainFrame && origin === schemeOrigin('app') && pages.has(window),
       callersOf: (page) => pages.rolesOf(page),
@@ -88,14 +94,14 @@ export const runApplication = (start: ApplicationStart): RunningApplication => {
         () => lock.refuseLaunches(),
         () => start.graphics.end(),
         async () => {
-          const desktop = await application.desktop;
-          await desktop.close();
+          const opened = await desktop.catch(() => null);
+          await opened?.close();
         },
         () => application.door.stop(),
         () => application.teardown.runAll(),
         async () => {
-          const shell = await start.shell;
-          await shell.stop();
+          const shell = await start.shell.catch(() => null);
+          await shell?.stop();
         },
         () => lock.release(),
       ],
@@ -142,9 +148,16 @@ export const runApplication = (start: ApplicationStart): RunningApplication => {
     if (hasStarted) present();
   });
 
-  open().catch(async (failure) => {
-    logger.error('The application could not start.', failure);
-    await reportFailedStart(application, failure).catch(report('Nobody could be told.'));
+  Promise.race([open(), desktop.then(() => NEVER)]).catch(async (failure) => {
+    const isExplained = failure instanceof BrowserStartError || failure instanceof DamagedDatabaseError;
+    logger.error('The application could not start.', isExplained ? failure.message : failure);
+    const opened = await desktop.catch(() => null);
+    await tellFailedStart({
+      failure,
+      userData: folders.userData,
+      translate: application.services.preferences.language.translate,
+      messageBoxes: opened?.messageBoxes ?? null,
+    }).catch(report('Nobody could be told.'));
     await application.shutDown.quit(1);
   });
   start.shell.then(
@@ -188,16 +201,4 @@ const openDatabase = async ({ desktop, services }: Application): Promise<void> =
   renameLegacyMcpServerIds(services.database.connection);
   const shown = await notice.shown;
   await shown?.close();
-};
-
-/** The person learns why there is no window. */
-const reportFailedStart = async ({ desktop, services }: Application, failure: unknown): Promise<void> => {
-  const { messageBoxes, shell } = await desktop;
-  if (shell.isHeadless) return;
-  const { translate } = services.preferences.language;
-  await messageBoxes.ask({
-    title: translate('startup.failedTitle'),
-    detail: translate('startup.failedBody', { message: errorMessage(failure, 'unknown') }),
-    buttons: [translate('common.close')],
-  });
 };

@@ -1,13 +1,10 @@
 /**
- * Real agent programs for tests, in the versions that Tevu was written against.
+ * Real agent programs for tests, in the versions that Tevu was written against. Tests that need them are in files named
+ * `*.real.test.ts`, which `npm run test:real` runs.
  *
  *   await using model = await startModelServer([{ when: 'list', steps: [{ run: 'ls' }, { say: 'Done.' }] }]);
- *   const { executable, environment } = await setUpRealProgram('opencode', folder, model);
- *   spawn(executable, ['acp'], { env: environment });
- *   await using application = await startApplication({ environment });
- *
- * Tests that need them are in files named `*.real.test.ts`, which `npm run test:real` runs. Only Claude Code may be used in any
- * test: it comes with Tevu's own packages.
+ *   await using codex = await setUpCodex(model);
+ *   await using application = await startApplication({ environment: codex.environment });
  */
 import { execFile } from 'node:child_process';
 import { createReadStream, createWriteStream } from 'node:fs';
@@ -17,6 +14,7 @@ import { dirname, join, relative } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { promisify } from 'node:util';
 import { createBrotliDecompress } from 'node:zlib';
+import type { ScriptedModelServer } from './scripted-model-server.ts';
 
 const execute = promisify(execFile);
 const target = `${process.platform}-${process.arch}`;
@@ -33,15 +31,14 @@ const PROGRAMS = {
 /** pi leaves open which versions of other packages it takes: no newer ones than on this day. */
 const NEWEST = '2026-12-15';
 
-export type RealProgram = keyof typeof PROGRAMS | 'claude';
+export type RealProgram = keyof typeof PROGRAMS;
+export const REAL_PROGRAMS = Object.keys(PROGRAMS) as RealProgram[];
+
+const cache = join(process.env.XDG_CACHE_HOME || join(homedir(), '.cache'), 'tevu-agent-programs');
 
 /** Answers the executable, which has the name of its command. The first call on a computer downloads it. */
 export const installRealProgram = async (name: RealProgram): Promise<string> => {
-  if (name === 'claude') {
-    return join(import.meta.dirname, `../../node_modules/@anthropic-ai/claude-agent-sdk-${target}/claude`);
-  }
   const [source, file] = PROGRAMS[name];
-  const cache = join(process.env.XDG_CACHE_HOME || join(homedir(), '.cache'), 'tevu-agent-programs');
   const folder = join(cache, source.replaceAll('/', '+'));
   const executable = join(folder, 'bin', name);
   if (await exists(executable)) return executable;
@@ -79,4 +76,18 @@ const placeProgram = async (program: string, path: string): Promise<void> => {
     await chmod(program, 0o755);
     await symlink(relative(dirname(path), program), path);
   }
+};
+
+/** Codex with a home of its own, signed in to the scripted model. */
+export const setUpCodex = async (model: ScriptedModelServer) => {
+  const executable = await installRealProgram('codex');
+  // In the folder for temporary files Codex would do without its helpers.
+  const home = await mkdtemp(join(cache, 'codex-home-'));
+  await writeFile(join(home, 'config.toml'), model.codexConfiguration);
+  await writeFile(join(home, 'auth.json'), JSON.stringify({ OPENAI_API_KEY: 'scripted' }));
+  return {
+    environment: { TEVU_CODEX_PATH: executable, CODEX_HOME: home, HOME: home },
+    home,
+    [Symbol.asyncDispose]: () => rm(home, { recursive: true, force: true, maxRetries: 5 }),
+  };
 };

@@ -22,6 +22,8 @@ export type CodexStep =
   | { readonly write: string; readonly text: string; readonly because?: string }
   /** Asks the person, who chooses or writes. */
   | { readonly ask: string; readonly choices?: readonly string[] }
+  /** Asks, and goes on meanwhile. */
+  | { readonly askLater: string; readonly choices: readonly string[] }
   | { readonly plan: readonly { readonly step: string; readonly status: 'pending' | 'inProgress' | 'completed' }[] }
   /** The program ends in the middle of the turn. */
   | { readonly die: NodeJS.Signals | number }
@@ -376,6 +378,10 @@ class ScriptedCodex {
       const answer = await this.#request(turn, 'item/tool/requestUserInput', { itemId: id, questions: [question] });
       const answers = answer.answers as Record<string, { answers: string[] }>;
       await this.#step(turn, { say: `You chose: ${answers.question?.answers.join(', ') ?? 'nothing'}` });
+    } else if ('askLater' in step) {
+      const questions = [{ title: step.askLater, options: step.choices }];
+      const text = [step.askLater, ...step.choices.map((choice) => `- ${choice}`)].join('\n');
+      this.#show(turn, { type: 'agentMessage', id, text, phase: 'final_answer', delivery: 'async', questions });
     } else if ('plan' in step) this.#notify('turn/plan/updated', { ...place, explanation: null, plan: step.plan });
     else if ('stall' in step) await once(signal, 'abort').then(() => signal.throwIfAborted());
     else if ('fail' in step) throw new Error(step.fail);

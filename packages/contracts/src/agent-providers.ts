@@ -42,6 +42,10 @@ export interface AgentProviderDescriptor {
   readonly localCodeSignIn: CodeSignIn | null;
   /** Runs only on the computer that shows the page, unless a joined host lists it. */
   readonly localOnly: boolean;
+  /** Each of its agents has a process of its own: the program cannot tell which of its sessions calls a tool. */
+  readonly ownProcess: boolean;
+  /** The program cannot tell side by side turns of one agent apart, so they run one after the other. */
+  readonly oneTurnAtATime: boolean;
   /** Has no sign-in: it runs on the pi program with the person's API key alone. */
   readonly keyOnly: boolean;
 }
@@ -58,6 +62,8 @@ const local = {
   signInPageEnd: null,
   localCodeSignIn: null,
   localOnly: true,
+  ownProcess: false,
+  oneTurnAtATime: false,
   keyOnly: false,
 } as const satisfies Partial<Row>;
 const keyOnly = {
@@ -118,6 +124,7 @@ const ROWS: Readonly<Record<ProviderId, Row>> = {
     pickerOrder: 5,
     reportsUsage: true,
     defaultModel: 'opencode/big-pickle',
+    oneTurnAtATime: true,
     skillFolders: ['.agents/skills', '.opencode/skills', '.claude/skills'],
     installGuideLink: 'opencode-install',
     localOnly: false,
@@ -147,6 +154,8 @@ const ROWS: Readonly<Record<ProviderId, Row>> = {
     displayName: 'Cline',
     cliName: 'Cline',
     pickerOrder: 6,
+    ownProcess: true,
+    oneTurnAtATime: true,
     skillFolders: ['.agents/skills', '.cline/skills', '.claude/skills'],
     signInPageEnd: 'page',
     localCodeSignIn: 'code',

@@ -5,6 +5,7 @@ import {
   type Decoder,
   decoder,
   filled,
+  flag,
   identifier,
   list,
   oneOf,
@@ -60,7 +61,12 @@ export const parseOpenWorkspaceFile: Decoder<OpenWorkspaceFile> = decoder<OpenWo
   openWorkspaceFile,
   'Invalid workspace file request.',
 );
-const previewWorkspaceFile = record({ ...workspacePath, maxBytes });
+const previewWorkspaceFile = record({
+  ...workspacePath,
+  maxBytes,
+  /** Nobody pressed anything: the person is not asked about a file beyond the agent's reach. */
+  isUnasked: flag,
+});
 export interface PreviewWorkspaceFile extends TypeOf<typeof previewWorkspaceFile> {}
 export const parsePreviewWorkspaceFile: Decoder<PreviewWorkspaceFile> = decoder<PreviewWorkspaceFile>(
   previewWorkspaceFile,

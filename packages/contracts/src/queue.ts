@@ -147,6 +147,8 @@ const mark = record({
   id: identifier,
   status: deliveryStatus,
   position: nullable(position),
+  /** Why a person's message failed. */
+  error: optional(text(INPUT_LIMITS.messageText)),
   claudeStopOutcome: optional(stopOutcome),
 });
 /** The delivery mark of a message in its recipient's chat. */

@@ -137,7 +137,8 @@ export interface AgentContextState extends TypeOf<typeof contextState> {}
 export const agentContextState: Rule<AgentContextState> = contextState;
 export const isAgentContextState: Predicate<AgentContextState> = contextState.is;
 
-export const AGENT_BACKGROUND_WORK_KINDS = ['shell', 'monitor', 'mcp'] as const;
+/** `agent`: a helper, whose steps stand in the chat. */
+export const AGENT_BACKGROUND_WORK_KINDS = ['shell', 'monitor', 'mcp', 'agent'] as const;
 const backgroundWork = record({
   agentId: identifier,
   threadId: identifier,

@@ -56,6 +56,7 @@ export const parseCreateTeamInvite: Decoder<TeamInviteRequest> = (value) => {
   const address = email?.trim();
   return { role, ...(address && { email: address }), ...(permanent && { permanent }) };
 };
+export const parseInviteId: Decoder<string> = decoder(identifier, 'Invalid team invitation.');
 export const parseInviteReference: Decoder<{ inviteId: string }> = decoder(
   record({ inviteId: identifier }),
   'Invalid team invitation.',
@@ -95,6 +96,7 @@ const session = record({
   expiresAt: time,
 });
 export interface TeamSession extends TypeOf<typeof session> {}
+export const parseSessionId: Decoder<string> = decoder(identifier, 'Invalid team session.');
 export const parseSessionReference: Decoder<{ sessionId: string }> = decoder(
   record({ sessionId: identifier }),
   'Invalid team session.',

@@ -53,9 +53,13 @@ const update = record({ memberId: identifier, role: optional(oneOf(['admin', 'me
 /** Nobody becomes an owner by it. */
 export interface TeamMemberUpdate extends TypeOf<typeof update> {}
 export const parseUpdateTeamMember: Decoder<TeamMemberUpdate> = decoder<TeamMemberUpdate>(update, 'Invalid team member update.');
+export const parseMemberId: Decoder<string> = decoder(identifier, 'Invalid team member.');
 const memberReference = record({ memberId: identifier });
 export const parseMemberReference: Decoder<{ memberId: string }> = decoder(memberReference, 'Invalid team member.');
 
 export const decodeTeamMember: Decoder<TeamMember> = decoder(teamMember, 'Invalid team member.');
 export const decodeTeamMembers: Decoder<TeamMember[]> = decoder(listing(teamMember, 'team member'), 'Invalid team member list.');
 export const decodeTeamPresenceSnapshot: Decoder<TeamPresenceSnapshot> = decoder(teamPresenceSnapshot, 'Invalid team presence.');
+
+const typing = record({ agentId: nullable(identifier), typing: boolean });
+export const parseTyping: Decoder<TypeOf<typeof typing>> = decoder(typing, 'Invalid typing notice.');

@@ -52,6 +52,8 @@ export const browserFlags = (settings: BrowserSettings): string[] => [
   '--password-store=basic',
   '--use-mock-keychain',
   `--disable-features=${DISABLED_FEATURES.join()}`,
+  // what one stranger's page or picture keeps busy must not stop those of others
+  '--enable-features=IsolateSandboxedIframes:grouping/per-document',
   `--host-resolver-rules=${['MAP * ~NOTFOUND', ...['127.0.0.1', 'localhost', ...settings.reachableHosts].map((host) => `EXCLUDE ${host}`)].join(' , ')}`,
 
   '--disable-background-timer-throttling',

@@ -20,6 +20,17 @@ export interface BrowserEnd {
   readonly signal: string | null;
 }
 
+export class BrowserStartError extends Error {
+  /** What the program said, or how it ended. */
+  readonly reason: string;
+
+  constructor(program: string, reason: string) {
+    super(`The browser ${program} did not start: ${reason}`);
+    this.name = 'BrowserStartError';
+    this.reason = `${program}: ${reason}`;
+  }
+}
+
 /** The running browser. It ends when it is stopped, and also when this process ends, however that happens. */
 export class Chromium {
   readonly pipe: DevToolsPipe;
@@ -43,7 +54,7 @@ export class Chromium {
         // an orderly end at the start means that the profile's earlier browser, left by a killed process, is still closing
         if (code !== 0 || performance.now() > patience) {
           const reason = [signal ?? (code === null ? '' : `status ${code}`), browser.#output.trim()].filter(Boolean).join(', ');
-          throw new Error(`The browser ${program} did not start: ${reason}`);
+          throw new BrowserStartError(program, reason);
         }
         await delay(100);
       }

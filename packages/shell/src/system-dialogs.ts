@@ -7,17 +7,20 @@ interface DialogProgram {
   readonly program: string;
   readonly chooseFolder: (title: string) => readonly string[];
   readonly saveFile?: (title: string, path: string) => readonly string[];
+  readonly tell: (title: string, text: string) => readonly string[];
 }
 
 const ZENITY: DialogProgram = {
   program: 'zenity',
   chooseFolder: (title) => ['--file-selection', '--directory', `--title=${title}`],
   saveFile: (title, path) => ['--file-selection', '--save', '--confirm-overwrite', `--title=${title}`, `--filename=${path}`],
+  tell: (title, text) => ['--error', '--no-markup', `--title=${title}`, `--text=${text}`],
 };
 const KDIALOG: DialogProgram = {
   program: 'kdialog',
   chooseFolder: (title) => ['--title', title, '--getexistingdirectory', homedir()],
   saveFile: (title, path) => ['--title', title, '--getsavefilename', path],
+  tell: (title, text) => ['--title', title, '--error', text],
 };
 const OSASCRIPT: DialogProgram = {
   program: 'osascript',
@@ -28,7 +31,19 @@ const OSASCRIPT: DialogProgram = {
     ]),
     title,
   ],
+  tell: (title, text) => [
+    ...[
+      'on run arguments',
+      'display dialog (item 2 of arguments) with title (item 1 of arguments) buttons {"OK"} default button 1',
+      'end run',
+    ].flatMap((line) => ['-e', line]),
+    title,
+    text,
+  ],
 };
+/** No sign of the text can end it. */
+const powershellText = (text: string): string =>
+  `[Text.Encoding]::UTF8.GetString([Convert]::FromBase64String('${Buffer.from(text).toString('base64')}'))`;
 const POWERSHELL: DialogProgram = {
   program: 'powershell.exe',
   chooseFolder: (title) => [
@@ -38,8 +53,15 @@ const POWERSHELL: DialogProgram = {
     `Add-Type -AssemblyName System.Windows.Forms
 [Console]::OutputEncoding = [Text.Encoding]::UTF8
 $dialog = New-Object Windows.Forms.FolderBrowserDialog
-$dialog.Description = [Text.Encoding]::UTF8.GetString([Convert]::FromBase64String('${Buffer.from(title).toString('base64')}'))
+$dialog.Description = ${powershellText(title)}
 if ($dialog.ShowDialog() -eq 'OK') { [Console]::Write($dialog.SelectedPath) }`,
+  ],
+  tell: (title, text) => [
+    '-NoProfile',
+    '-STA',
+    '-Command',
+    `Add-Type -AssemblyName System.Windows.Forms
+[void][Windows.Forms.MessageBox]::Show(${powershellText(text)}, ${powershellText(title)})`,
   ],
 };
 
@@ -59,3 +81,9 @@ export const askForPath = (program: string, programArguments: readonly string[])
       else resolve(output.replace(/\r?\n$/, '') || null);
     });
   });
+
+/** Says something where the application has no window for it. Resolves when the person has read it; does nothing without a program. */
+export const showSystemMessage = async (title: string, text: string): Promise<void> => {
+  const dialog = findDialogProgram();
+  if (dialog) await askForPath(dialog.program, dialog.tell(title, text)).catch(() => {});
+};

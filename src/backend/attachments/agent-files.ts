@@ -35,6 +35,11 @@ export interface FoundFile {
   readonly name: string;
   readonly size: number;
 }
+interface WorkspaceFileFacts {
+  readonly insideWorkspace: boolean;
+  /** The agent may read it by itself, or has worked on it. */
+  readonly isKnown: boolean;
+}
 export interface OpenedFile {
   readonly file: FileHandle;
   readonly path: string;
@@ -58,14 +63,18 @@ export class AgentFiles {
   }
 
   /** A file for the person at this computer, who may also open what lies elsewhere. */
-  workspaceFile(
-    agentId: string,
-    path: string,
-  ): Effect.Effect<FoundFile & { readonly insideWorkspace: boolean }, AttachmentFailure> {
+  workspaceFile(agentId: string, path: string): Effect.Effect<FoundFile & WorkspaceFileFacts, AttachmentFailure> {
     return io(async () => {
       const { resolvedPath, insideWorkspace, metadata } = await this.#resolve(agentId, path, { allowOutside: true });
       if (!metadata.isFile()) throw new Error(sourceText('error.attachment.unavailable'));
-      return { path: resolvedPath, name: basename(resolvedPath), size: metadata.size, insideWorkspace };
+      const touched = this.#options.touched.paths(this.#agent(agentId).threadId);
+      return {
+        path: resolvedPath,
+        name: basename(resolvedPath),
+        size: metadata.size,
+        insideWorkspace,
+        isKnown: this.pathWithinReach(agentId, resolvedPath) || touched.some((path) => realPlace(path) === resolvedPath),
+      };
     });
   }
 
@@ -94,6 +103,11 @@ export class AgentFiles {
       await file.close();
       return found;
     });
+  }
+
+  /** Whoever gets the file closes it. */
+  openShared(inputPath: string): Effect.Effect<OpenedFile, AttachmentFailure> {
+    return io(() => this.#openShared(inputPath));
   }
 
   /** Opens a file that the agent may hand on. Whoever gets it closes it. */

@@ -1,7 +1,8 @@
 import type { ConversationPage, PageAnchor } from '@tevu/contracts/conversation-snapshot';
+import type { MarkerExclusions } from '@tevu/contracts/team-protocol/markers';
 import type { Connection } from '../database/connection.ts';
 import { requiredNumberColumn, requiredStringColumn } from '../database/rows.ts';
-import { conversationMarkerSqlFilter, type MarkerExclusions } from './marker-exclusions.ts';
+import { conversationMarkerSqlFilter } from './marker-exclusions.ts';
 import {
   conversationCursor,
   decodeConversationCursor,

@@ -1,11 +1,12 @@
 import type { ConversationMessage } from '@tevu/contracts/conversation-message';
 import type { ConversationPage, PageAnchor } from '@tevu/contracts/conversation-snapshot';
+import type { MarkerExclusions } from '@tevu/contracts/team-protocol/markers';
 import { latestTurnAnswer } from '@tevu/contracts/turn-answer';
 import type { DatabaseCore } from '../database/database-core.ts';
 import { optionalStringColumn, requiredNumberColumn, requiredStringColumn } from '../database/rows.ts';
 import { emptyPage, placeOf, readPageMessages } from './conversation-pages.ts';
 import { itemTypeSqlFilter } from './item-type-filter.ts';
-import { conversationMarkerSqlFilter, type MarkerExclusions } from './marker-exclusions.ts';
+import { conversationMarkerSqlFilter } from './marker-exclusions.ts';
 import { NEWEST_FIRST, ORDER_COLUMNS, ORDER_VALUES } from './page-cursors.ts';
 import { MESSAGE_COLUMNS, storedMessage, storedMessages } from './stored-messages.ts';
 

@@ -2,6 +2,7 @@ import type { AgentEvent } from '@tevu/contracts/agent-events';
 import type { ConversationMessage } from '@tevu/contracts/conversation-message';
 import type { ConversationPage, ConversationSnapshot, PageAnchor } from '@tevu/contracts/conversation-snapshot';
 import type { AgentQueueSnapshot, QueueHold } from '@tevu/contracts/queue';
+import type { MarkerExclusions } from '@tevu/contracts/team-protocol/markers';
 import type { DatabaseCore } from '../database/database-core.ts';
 import type { MailboxStore } from '../mailbox/mailbox-store.ts';
 import type { RoutineScheduler } from '../neighbours/routines.ts';
@@ -10,7 +11,6 @@ import type { ConversationQueries } from './conversation-queries.ts';
 import type { ConversationRuntime, SnapshotParts } from './conversation-runtime.ts';
 import { sortConversationMessages } from './display-order.ts';
 import { byId, hasUnfinishedDelivery, isUnfinished } from './live-conversation.ts';
-import type { MarkerExclusions } from './marker-exclusions.ts';
 
 export interface SyncPorts {
   readonly database: DatabaseCore;

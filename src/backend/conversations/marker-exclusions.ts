@@ -5,14 +5,7 @@ import {
   SKILL_EVENT_ITEM_TYPE_PREFIX,
 } from '@tevu/contracts/conversation-event-items';
 import { MARKETPLACE_SUGGESTION_ITEM_TYPE_PREFIX } from '@tevu/contracts/conversation-item-types';
-
-/** Marks that a member's client is too old to show. */
-export interface MarkerExclusions {
-  readonly excludeRoutineEvents?: boolean;
-  readonly excludeRoutineRunEvents?: boolean;
-  readonly excludeHostedSiteEvents?: boolean;
-  readonly excludeRoutineQuietAnswers?: boolean;
-}
+import type { MarkerExclusions } from '@tevu/contracts/team-protocol/markers';
 
 const LEFT_OUT: Readonly<Record<keyof MarkerExclusions, readonly string[]>> = {
   excludeRoutineEvents: [

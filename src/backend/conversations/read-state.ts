@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import type { ConversationReadState } from '@tevu/contracts/conversation-snapshot';
+import type { MarkerExclusions } from '@tevu/contracts/team-protocol/markers';
 import type { DatabaseCore } from '../database/database-core.ts';
 import { optionalStringColumn, requiredNumberColumn, requiredStringColumn } from '../database/rows.ts';
 import { placeOf } from './conversation-pages.ts';
 import type { ConversationQueries } from './conversation-queries.ts';
 import { itemTypeSqlFilter } from './item-type-filter.ts';
-import type { MarkerExclusions } from './marker-exclusions.ts';
 import { NEWEST_FIRST, ORDER_COLUMNS, ORDER_VALUES } from './page-cursors.ts';
 
 const UNREAD = itemTypeSqlFilter('unread');

@@ -1,6 +1,7 @@
 import type { AgentAccessLevel } from '@tevu/contracts/agent-access';
 import type { MessageSender } from '@tevu/contracts/queue';
 import type { TeamRole } from '@tevu/contracts/team-members';
+import type { MarkerExclusions } from '@tevu/contracts/team-protocol/markers';
 
 /**
  * On whose behalf a service works: the person at this computer, or a member of the team that it hosts. Operations that depend on
@@ -15,6 +16,8 @@ export interface Caller {
   readonly role: () => TeamRole | null;
   /** How far they may use an agent now. */
   readonly levelOf: (agentId: string) => AgentAccessLevel;
+  /** What their program cannot show in a chat. */
+  readonly exclusions?: MarkerExclusions;
 }
 
 export const LOCAL_OWNER_ID = 'local-owner';

@@ -1,6 +1,7 @@
 import type { DatabaseSync, SQLInputValue, SQLOutputValue, StatementResultingChanges } from 'node:sqlite';
 import { sourceText } from '@tevu/i18n/source-text';
 import { type Effect, isEffect } from 'effect/Effect';
+import { DamagedDatabaseError, explainStorageFailure } from './storage-failures.ts';
 
 export type DatabaseRow = Record<string, SQLOutputValue>;
 
@@ -54,7 +55,10 @@ export class Connection {
   readonly #statements = new Map<string, Statement>();
   /** Hears how long each transaction took, and each statement outside of one. */
   onRequest: (durationMs: number) => void = () => {};
+  /** Hears once that the file is damaged. From then on nothing is written. */
+  onDamage: () => void = () => {};
   #open: OpenTransaction | null = null;
+  #isDamaged = false;
 
   /** `reportUndoFailure` hears what went wrong while a failure that is already on its way to the caller was being undone. */
   constructor(database: DatabaseSync, reportUndoFailure: (failure: unknown) => void) {
@@ -66,9 +70,13 @@ export class Connection {
     return this.#open !== null;
   }
 
+  get isDamaged(): boolean {
+    return this.#isDamaged;
+  }
+
   /** Runs one statement that writes. Outside a transaction it commits at once. */
   run(sql: string, ...values: StatementValues): { changes: number; lastInsertRowid: number } {
-    this.#assertStillOpen();
+    this.#assertWritable();
     const { changes, lastInsertRowid } = this.#timed(() => this.#statement(sql).run(...values));
     return { changes: Number(changes), lastInsertRowid: Number(lastInsertRowid) };
   }
@@ -83,15 +91,19 @@ export class Connection {
   }
 
   /** For more rows than should be in memory at once. */
-  iterate(sql: string, ...values: StatementValues): Iterable<DatabaseRow> {
-    // A kept statement would start again when the same text runs inside the loop.
-    return this.#prepare(sql).iterate(...values);
+  *iterate(sql: string, ...values: StatementValues): Iterable<DatabaseRow> {
+    try {
+      // A kept statement would start again when the same text runs inside the loop.
+      yield* this.#prepare(sql).iterate(...values);
+    } catch (failure) {
+      throw this.#explain(failure);
+    }
   }
 
   /** Runs a text of several statements without values: table definitions and settings. */
   execute(sql: string): void {
-    this.#assertStillOpen();
-    this.#database.exec(sql);
+    this.#assertWritable();
+    this.#explained(() => this.#database.exec(sql));
   }
 
   /**
@@ -118,6 +130,7 @@ export class Connection {
   }
 
   #own<Result>(work: (connection: Connection) => Synchronous<Result>): Result {
+    this.#assertWritable();
     const open: OpenTransaction = { commitEffects: [], rollbackEffects: [] };
     const result = this.#timed(() => this.#commit(open, work));
     publishAll(open.commitEffects);
@@ -139,18 +152,35 @@ export class Connection {
     }
   }
 
-  #timed<Result>(request: () => Result): Result {
-    if (this.#open !== null) return request();
-    const start = performance.now();
+  #explained<Result>(request: () => Result): Result {
     try {
       return request();
+    } catch (failure) {
+      throw this.#explain(failure);
+    }
+  }
+
+  #explain(failure: unknown): unknown {
+    const explained = explainStorageFailure(failure, this.#database.isOpen ? this.#database.location() : null);
+    if (explained instanceof DamagedDatabaseError && !this.#isDamaged) {
+      this.#isDamaged = true;
+      this.onDamage();
+    }
+    return explained;
+  }
+
+  #timed<Result>(request: () => Result): Result {
+    if (this.#open !== null) return this.#explained(request);
+    const start = performance.now();
+    try {
+      return this.#explained(request);
     } finally {
       this.onRequest(performance.now() - start);
     }
   }
 
   #join<Result>(open: OpenTransaction, work: (connection: Connection) => Synchronous<Result>): Result {
-    this.#assertStillOpen();
+    this.#assertWritable();
     const commitEffects = open.commitEffects.length;
     const rollbackEffects = open.rollbackEffects.length;
     this.#database.exec('SAVEPOINT joined');
@@ -199,7 +229,8 @@ export class Connection {
   }
 
   /** On a full disk, and on some other failures, SQLite ends the transaction itself; later writes would then commit alone. */
-  #assertStillOpen(): void {
+  #assertWritable(): void {
+    if (this.#isDamaged) throw new DamagedDatabaseError();
     if (this.#open !== null && !this.#database.isTransaction) {
       throw new Error('The database has already rolled this transaction back.');
     }

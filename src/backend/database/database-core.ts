@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { Connection, Synchronous } from './connection.ts';
-import { type DatabaseOptions, openDatabase } from './open-database.ts';
+import { type DatabaseOptions, databasePath, demandCheck, openDatabase } from './open-database.ts';
 import { requiredStringColumn } from './rows.ts';
 
 export interface OrchestrationEventInput {
@@ -13,6 +13,14 @@ export interface OrchestrationEventInput {
   readonly payload: unknown;
 }
 
+export interface DatabaseHooks {
+  /** Hears how long each transaction took, and each statement outside of one. */
+  readonly onRequest: (durationMs: number) => void;
+  /** Hears once that the file is damaged. From then on nothing is written, and the next start checks it. */
+  readonly onDamage: () => void;
+}
+const NO_HOOKS: DatabaseHooks = { onRequest: () => {}, onDamage: () => {} };
+
 /**
  * The main database `tevu.db`: the one connection that every store uses, and the write path of the event log.
  *
@@ -20,13 +28,12 @@ export interface OrchestrationEventInput {
  */
 export class DatabaseCore {
   protected readonly options: DatabaseOptions;
-  readonly #onRequest: (durationMs: number) => void;
+  readonly #hooks: DatabaseHooks;
   #connection: Connection | null = null;
 
-  /** `onRequest` hears how long each transaction took, and each statement outside of one. */
-  constructor(options: DatabaseOptions, onRequest: (durationMs: number) => void = () => {}) {
+  constructor(options: DatabaseOptions, hooks: DatabaseHooks = NO_HOOKS) {
     this.options = options;
-    this.#onRequest = onRequest;
+    this.#hooks = hooks;
   }
 
   get userDataPath(): string {
@@ -37,14 +44,17 @@ export class DatabaseCore {
   get connection(): Connection {
     if (this.#connection === null) {
       this.#connection = openDatabase(this.options);
-      this.#connection.onRequest = this.#onRequest;
+      this.#connection.onRequest = this.#hooks.onRequest;
+      this.#connection.onDamage = this.#hooks.onDamage;
     }
     return this.#connection;
   }
 
   close(): void {
-    this.#connection?.close();
+    const connection = this.#connection;
     this.#connection = null;
+    connection?.close();
+    if (connection?.isDamaged) demandCheck(databasePath(this.userDataPath));
   }
 
   /** All of the body's writes, or none; joins an open transaction in a savepoint. */

@@ -1,10 +1,10 @@
-import { closeSync, existsSync, mkdirSync, openSync } from 'node:fs';
+import { closeSync, existsSync, mkdirSync, openSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
-import { sourceText } from '@tevu/i18n/source-text';
 import { createTevuLogger } from '../core/logger.ts';
 import { Connection } from './connection.ts';
 import { migrateTevuDatabase, type UpgradeProgress } from './schema/migrate.ts';
+import { DamagedDatabaseError, explainStorageFailure } from './storage-failures.ts';
 import { copyBeforeUpgrade } from './upgrade-copy.ts';
 
 const logger = createTevuLogger('database');
@@ -41,10 +41,11 @@ export const openConnection = (path: string): Connection => {
   return new Connection(database, (failure) => logger.error('Undoing a failed write went wrong.', failure));
 };
 
-/** SQLite's codes for a file whose content is malformed, and for one that is no database. */
-const DAMAGED = [11, 26];
-const isDamaged = (failure: unknown): boolean =>
-  failure instanceof Error && 'errcode' in failure && DAMAGED.includes(Number(failure.errcode) & 0xff);
+/** What an installation has only after its database had been opened. */
+const SIGNS_OF_USE = ['local-account.json', 'context-states.json', 'unsettled-agents', 'backups'];
+
+/** The next opening checks the file, as after a crash. */
+export const demandCheck = (path: string): void => closeSync(openSync(`${path}-wal`, 'a', 0o600));
 
 /** Opens the file and brings it to the schema of this build. */
 export const openDatabase = (options: DatabaseOptions, onProgress?: (progress: UpgradeProgress) => void): Connection => {
@@ -52,6 +53,9 @@ export const openDatabase = (options: DatabaseOptions, onProgress?: (progress: U
   const path = databasePath(userDataPath);
   const backupsPath = join(userDataPath, 'backups');
   mkdirSync(userDataPath, { recursive: true, mode: 0o700 });
+  // An empty file is a new database to SQLite. A disk that was full, or failed, can leave one in place of the chats.
+  const isEmptied = statSync(path, { throwIfNoEntry: false })?.size === 0;
+  if (isEmptied && SIGNS_OF_USE.some((name) => existsSync(join(userDataPath, name)))) throw new DamagedDatabaseError();
   // The last connection removes this file when it closes.
   const closedCleanly = !existsSync(`${path}-wal`);
   let opened: Connection | null = null;
@@ -68,9 +72,8 @@ export const openDatabase = (options: DatabaseOptions, onProgress?: (progress: U
   } catch (failure) {
     if (opened !== null) {
       opened.close();
-      // Without it the next start would skip the check that has just failed.
-      closeSync(openSync(`${path}-wal`, 'a', 0o600));
+      demandCheck(path);
     }
-    throw isDamaged(failure) ? new Error(sourceText('error.backend.databaseIntegrity'), { cause: failure }) : failure;
+    throw explainStorageFailure(failure, path);
   }
 };

@@ -1,4 +1,4 @@
-import type { ConversationDelivery } from '@tevu/contracts/queue';
+import type { ConversationDelivery, DeliveryStatus } from '@tevu/contracts/queue';
 import type { MailboxState } from './mailbox-state.ts';
 import { attemptId, isStarted, type Mail } from './records.ts';
 import type { DeliveryContext, MailViews } from './views.ts';
@@ -14,6 +14,8 @@ export interface Deliveries {
   /** What its row in the recipient's chat shows of a delivery. */
   conversationDelivery(deliveryId: string): { turnId: string | null; delivery: ConversationDelivery } | null;
   taskIdForDelivery(deliveryId: string): string | null;
+  /** The last message in the agent's own chat whose delivery has ended, and the attempt at it. */
+  lastEndedInChat(agentId: string): { readonly status: DeliveryStatus; readonly attemptId: string | null } | null;
 
   /** Started deliveries whose end is not known, oldest first. */
   unresolvedDeliveries(): DeliveryContext[];
@@ -58,6 +60,15 @@ export const deliveries = (state: MailboxState, views: MailViews): Deliveries =>
     },
 
     taskIdForDelivery: (deliveryId) => state.mail(deliveryId)?.message.taskId ?? null,
+
+    lastEndedInChat: (agentId) => {
+      const [last] = state.mails(
+        `WHERE delivery.recipient_agent_id = ? AND delivery.in_chat = 1 AND delivery.status NOT IN ('queued', 'starting', 'running')
+         ORDER BY delivery.created_at DESC, delivery.rowid DESC LIMIT 1`,
+        agentId,
+      );
+      return last ? { status: last.delivery.status, attemptId: attemptId(last.delivery) } : null;
+    },
 
     unresolvedDeliveries: () => views.contexts([...state.open.all()].filter(({ delivery }) => isStarted(delivery))),
     startingDeliveriesForAgent: (agentId) =>

@@ -103,7 +103,9 @@ export class MailViews {
   /** The mark that the message's row carries in the recipient's chat. */
   conversationDelivery({ delivery, message }: Mail): ConversationDelivery {
     const { recipientAgentId, claudeStopOutcome, ...mark } = deliveryReceiptOf(delivery, this.#positions()(delivery));
-    return message.sender.kind === 'user' && claudeStopOutcome !== undefined ? { ...mark, claudeStopOutcome } : mark;
+    if (message.sender.kind !== 'user') return mark;
+    const error = delivery.status === 'failed' ? delivery.error : null;
+    return { ...mark, ...(error && { error }), ...(claudeStopOutcome !== undefined && { claudeStopOutcome }) };
   }
 
   /** Counts each recipient's queue once, and only when it is asked for. */

@@ -16,6 +16,8 @@ import { toolSteps } from '../../backend/agent/turn-steps/tool-steps.ts';
 import { DeliveryRoutes } from '../../backend/agent/turns/delivery-routes.ts';
 import { Turns } from '../../backend/agent/turns/turns.ts';
 import { type Conversations, createConversations } from '../../backend/conversations/conversations.ts';
+import { localCaller } from '../../backend/core/caller.ts';
+import { runCauseEffect } from '../../backend/core/effect-boundary.ts';
 import { DelegationApprovals } from '../../backend/mailbox/delegation/approvals.ts';
 import { createMailboxStore, type MailboxStore } from '../../backend/mailbox/mailbox-store.ts';
 import { QueueControls } from '../../backend/mailbox/queue-controls.ts';
@@ -133,6 +135,11 @@ const createAttention = ({ services }: Application): AttentionRegistry => {
     questionAutoPick: () => questionAutoPick.get(),
     // TODO(channels): false for the threads of channels and for other chats that people share.
     personalThread: () => true,
+    // TODO(team-host): in the name of the member who answered.
+    sendAnswer: (agentId, text) => {
+      const sent = services.agentService.sendMessage({ agentId, text }, { caller: localCaller });
+      runCauseEffect(sent).catch((failure) => agentEvents.emitError('answer_not_sent', failure, agentId));
+    },
     emit: agentEvents.emit,
     emitError: agentEvents.emitError,
     emitRuntimeSnapshot: () => services.agentService.publishRuntimeSnapshot(),
@@ -156,7 +163,7 @@ const createDeliveryRoutes = ({ services }: Application): DeliveryRoutes =>
     mailbox: services.mailbox,
     claude: deferred(() => services.claudeRoutes),
     hostRunId: randomUUID(),
-    memberMayUse: () => false, // TODO(team-host): the member's access to the agent.
+    memberMayUse: (memberId, agentId) => services.teamDoorkeeper.mayChat(memberId, agentId),
   });
 
 const createTurns = ({ services, shutDown, teardown }: Application): Turns => {
@@ -279,5 +286,7 @@ export const builders = {
 } satisfies Builders;
 
 export const register = (application: Application): void => {
+  const { services } = application;
+  services.agentSteps.removal.push((agentId) => Effect.sync(() => services.attention.clearAgent(agentId)));
   addRuntimeTools(application);
 };

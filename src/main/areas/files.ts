@@ -13,14 +13,17 @@ import { GeneratedAttachments } from '../../backend/attachments/generated-attach
 import { RemoteFileCache } from '../../backend/attachments/remote-file-cache.ts';
 import { runCauseEffect } from '../../backend/core/effect-boundary.ts';
 import { createTevuLogger } from '../../backend/core/logger.ts';
+import { closedPlaces } from '../../backend/providers/clients/closed-places.ts';
 import { localCapability } from '../../backend/spaces/principal.ts';
 import type { Application, Builders } from '../application.ts';
 import { FileDesk } from '../files/file-desk.ts';
 import { JoinedFiles } from '../files/joined-files.ts';
+import { OutsideFiles } from '../files/outside-files.ts';
 import { attachmentHandlers } from '../ipc/attachment-handlers.ts';
 import { chatFiles } from '../pages/chat-files.ts';
 import { PreviewPages } from '../pages/preview-pages.ts';
 import { visualPages } from '../pages/visual-pages.ts';
+import { serveFiles } from '../team-api/routes/files.ts';
 
 const logger = createTevuLogger('attachments');
 
@@ -71,7 +74,7 @@ export const sessionContextFor = ({ services }: Pick<Application, 'services'>): 
     instructions: sessionInstructions({
       sharedRoot: () => agents.folders.shared,
       agentDefaults,
-      isServerHost: false, // TODO(team-host): true in server mode.
+      isServerHost: false, // TODO(server-mode): true in server mode.
       memories: () => services.memories,
       vault: () => null, // TODO(vault): what the vault holds for the agent.
       automationCommand: () => null, // TODO(routines): the command with which agents run their automations.
@@ -100,7 +103,7 @@ export const builders = {
 } satisfies Builders;
 
 export const register = (application: Application): void => {
-  const { desktop, door, folders, services, teardown, whenStarted } = application;
+  const { api, desktop, door, folders, services, teardown, whenStarted } = application;
   const { agentEvents, generatedAttachments, joinedServers, mailbox, preferences } = services;
   const shell = desktop.then((opened) => opened.shell);
   const desk = new FileDesk({ shell, saveTitle: () => preferences.language.translate('dialog.save') });
@@ -112,15 +115,31 @@ export const register = (application: Application): void => {
   const { documents, joinedServerFiles: servers } = services;
   const joined = new JoinedFiles({ servers, cache, desk, documents });
   const previewPages = new PreviewPages();
+  const outsideFiles = new OutsideFiles({
+    closedPlaces: () => closedPlaces(folders.userData),
+    ask: async (path) => {
+      const { messageBoxes, mainWindow } = await desktop;
+      const { translate } = preferences.language;
+      const answer = await messageBoxes.ask({
+        title: translate('dialog.outsideFile.title'),
+        detail: translate('dialog.outsideFile.detail', { path }),
+        buttons: [translate('common.cancel'), translate('dialog.outsideFile.show')],
+        ...(mainWindow.current && { over: mainWindow.current.normalBounds }),
+      });
+      return answer === 1;
+    },
+  });
   const { importAttachments, ...attachments } = attachmentHandlers(application, {
     desk,
     documents,
     joined,
+    outsideFiles,
     previewPages,
     servers,
   });
   door.register('attachments', attachments);
   door.register('attachmentImports', { importAttachments });
+  serveFiles(api, application);
   void shell.then(({ schemes }) => {
     schemes.handle(schemeOrigin('attachment'), chatFiles(mailbox));
     schemes.handle(schemeOrigin('visual'), visualPages(mailbox, previewPages));

@@ -1,11 +1,11 @@
 import { Effect } from 'effect';
 import { runCauseEffect } from '../../backend/core/effect-boundary.ts';
-import { closedPlaces } from '../../backend/providers/clients/closed-places.ts';
 import type { AgentProviderClient } from '../../backend/providers/clients/contract.ts';
 import type { ProviderRuntimeHooks } from '../../backend/providers/runtime/hooks.ts';
 import { createProviderServices, type ProviderServices } from '../../backend/providers/runtime/provider-services.ts';
 import type { Application, Builders } from '../application.ts';
 import { providerHandlers } from '../ipc/provider-handlers.ts';
+import { providerClientContext } from '../provider-context.ts';
 
 /** What the agents on them make of the notifications of providers. */
 const providerHooks = ({ services }: Application): ProviderRuntimeHooks => {
@@ -48,11 +48,7 @@ const createProviders = (application: Application): ProviderServices => {
     // TODO(provider-accounts): added accounts, and signing in to them.
     accounts: null,
     signIns: null,
-    clientContext: {
-      agentEnvironment: () => ({}), // TODO(github): the sign-in to GitHub.
-      closedPlaces: () => closedPlaces(folders.userData),
-      serverReads: () => null, // TODO(team-host): what agents may read on a server.
-    },
+    clientContext: providerClientContext(application),
     hooks: providerHooks(application),
     emit: agentEvents.emit,
     reportFailure: ({ code, failure, ...subject }) => agentEvents.report(code, failure, subject),

@@ -1,6 +1,7 @@
 import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { isChatVisualMimeType } from '@tevu/contracts/chat-visuals';
+import type { PreviewWorkspaceFile } from '@tevu/contracts/file-requests';
 import { DISK_ATTACHMENT_LIMITS } from '@tevu/contracts/input-limits';
 import { attachmentPickerExtensions } from '@tevu/contracts/ipc-attachments';
 import type { IpcEndpoints } from '@tevu/contracts/ipc-endpoints';
@@ -17,6 +18,7 @@ import type { JoinedServerFiles } from '../../backend/neighbours/joined-server-f
 import type { Application } from '../application.ts';
 import type { FileDesk } from '../files/file-desk.ts';
 import type { JoinedFiles } from '../files/joined-files.ts';
+import type { OutsideFiles } from '../files/outside-files.ts';
 import type { PreviewPages } from '../pages/preview-pages.ts';
 import type { GroupHandlers } from './requests.ts';
 import { spaceBranches } from './space-branches.ts';
@@ -25,6 +27,7 @@ export interface AttachmentHandling {
   readonly desk: FileDesk;
   readonly documents: DocumentPreview;
   readonly joined: JoinedFiles;
+  readonly outsideFiles: OutsideFiles;
   readonly previewPages: PreviewPages;
   readonly servers: JoinedServerFiles;
 }
@@ -40,7 +43,7 @@ const unavailable = () => new Error(sourceText('error.attachment.unavailable'));
 /** Files of chats, workspaces and the shared folder: to attach, open, show and save them. */
 export const attachmentHandlers = (
   { desktop, services }: Application,
-  { desk, documents, joined, previewPages, servers }: AttachmentHandling,
+  { desk, documents, joined, outsideFiles, previewPages, servers }: AttachmentHandling,
 ): Handlers => {
   const { files, mailbox, preferences, shownSpaces } = services;
   const { agentFiles } = files;
@@ -133,9 +136,14 @@ export const attachmentHandlers = (
         joined.act(serverId, `workspace:${file.agentId}:${file.path}`, await servers.workspaceFile(serverId, file), action),
     },
     previewWorkspaceFile: {
-      ...ofAgent(async ({ agentId, path, maxBytes }: { agentId: string; path: string; maxBytes?: number | undefined }) =>
-        localFilePreview(await runCauseEffect(agentFiles.workspaceFile(agentId, path)), previewOptions(maxBytes)),
-      ),
+      ...ofAgent(async ({ agentId, path, maxBytes, isUnasked }: PreviewWorkspaceFile) => {
+        const file = await runCauseEffect(agentFiles.workspaceFile(agentId, path));
+        if (outsideFiles.isClosed(file.path)) throw new Error(sourceText('error.attachment.credentials'));
+        if (!file.isKnown && !(await outsideFiles.mayShow(file.path, { mayAsk: !isUnasked }))) {
+          throw new Error(sourceText('error.attachment.notShown'));
+        }
+        return localFilePreview(file, previewOptions(maxBytes));
+      }),
       remote: (file, serverId) => joined.preview(servers.workspaceFile(serverId, file)),
     },
     listWorkspaceDirectory: {

@@ -1,4 +1,9 @@
+import { createHash } from 'node:crypto';
 import { type SchemeKey, schemeOrigin } from '@tevu/contracts/custom-schemes';
+import { HTML_PREVIEW_SCRIPT } from '@tevu/contracts/html-preview';
+
+/** A frame whose text stands in its element obeys the policy of the page around it as well. */
+const PREVIEW_SCRIPT = `'sha256-${createHash('sha256').update(HTML_PREVIEW_SCRIPT).digest('base64')}'`;
 
 export interface ContentPolicyOptions {
   readonly isPackaged: boolean;
@@ -20,7 +25,7 @@ export const contentPolicy = ({ isPackaged, transferOrigin, signalOrigins }: Con
   const inDevelopment = (...sources: string[]) => (isPackaged ? [] : sources);
   const directives: Readonly<Record<string, readonly string[]>> = {
     'default-src': ["'self'"],
-    'script-src': ["'self'"],
+    'script-src': ["'self'", PREVIEW_SCRIPT],
     'style-src': ["'self'", "'unsafe-inline'"],
     'img-src': ["'self'", 'data:', ...files, ...pictures, 'https:', ...inDevelopment(...loopback)],
     'font-src': ["'self'", 'data:'],

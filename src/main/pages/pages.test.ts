@@ -58,7 +58,7 @@ test('a page may load scripts from its own origin only, and a whole protocol for
   for (const isPackaged of [true, false]) {
     const policy = contentPolicy({ ...options, isPackaged });
     const directives = new Map(policy.split('; ').map((text) => [text.split(' ')[0], text.split(' ').slice(1)]));
-    expect(directives.get('script-src')).toEqual(["'self'"]);
+    expect(directives.get('script-src')).toEqual(["'self'", expect.stringMatching(/^'sha256-/)]);
     expect(directives.get('connect-src')).toEqual(expect.arrayContaining(['http://127.0.0.1:5000', 'wss://signal.example']));
     expect(directives.get('connect-src')?.includes('http://localhost:*')).toBe(!isPackaged);
     const open = Array.from(directives).filter(([, sources]) => sources.some((source) => /^(https?|wss?):$|^\*$/.test(source)));

@@ -3,9 +3,18 @@ import type { Caller } from '../../backend/core/caller.ts';
 import type { ResourceScope } from '../../backend/spaces/resource-scope.ts';
 
 /** Somebody without a session. */
-export interface Stranger {
-  /** Attempts to sign in are counted by it. */
+export interface Stranger extends Peer {
+  /** Where the request came from. */
   readonly source: string;
+}
+
+/** A file on its way to the host. */
+export interface Upload {
+  readonly chunks: AsyncIterable<Buffer>;
+  /** As the member named it. */
+  readonly mimeType: string;
+  /** Null when the member did not say it. */
+  readonly size: number | null;
 }
 
 /** The member who sent a request, and what their program understands. */
@@ -18,6 +27,11 @@ export interface TeamCaller extends Caller, Peer {
 /** The same, for a request that acts in one space. */
 export interface SpaceCaller extends TeamCaller {
   readonly scope: ResourceScope;
+}
+
+/** The same, for a request whose body is a file. */
+export interface UploadCaller extends SpaceCaller {
+  readonly upload: Upload;
 }
 
 /** Whoever knows the members of the team. */

@@ -13,6 +13,7 @@ import { nobody } from './callers.ts';
 import type { HttpError } from './http-error.ts';
 import { TeamApi, type TeamRequest } from './team-api.ts';
 
+const noUpload = () => expect.unreachable();
 const OPEN = 'the token of an open session';
 
 /** An API that serves hidden agents, with one agent and one member. */
@@ -57,6 +58,7 @@ const temporaryApi = async () => {
         version: 8,
         capabilities: api.capabilities,
         body: async () => ({ agentId, hidden: true }),
+        upload: noUpload,
         ...request,
       })
       .catch(({ status, message }: HttpError) => ({ status, value: message }));
@@ -101,7 +103,7 @@ test('a row is served once, is announced only then, and answers nobody while the
   expect([...api.capabilities]).toContain('agent-hidden-v1');
   expect(() => api.serve('agentHidden', handlers)).toThrow('agentHidden.read');
   const request = { method: 'POST', path: '/v1/hidden-agents/read', query: new URLSearchParams(), token: OPEN, source: '' };
-  const rest = { version: 8 as const, capabilities: api.capabilities, body: async () => ({}) };
+  const rest = { version: 8 as const, capabilities: api.capabilities, body: async () => ({}), upload: noUpload };
   await expect(api.answer({ ...request, ...rest })).rejects.toMatchObject({ status: 401 });
   expect((await ask({ path: '/v1/hidden-agents/read' })).status).toBe(200);
 });

@@ -3,7 +3,8 @@
  * request may do stands in its row, so a handler gets only what was allowed and decoded.
  */
 
-import { AGENT_ACCESS_LEVELS, type AgentAccessLevel } from '@tevu/contracts/agent-access';
+import type { AgentAccessLevel } from '@tevu/contracts/agent-access';
+import { isIdentifier } from '@tevu/contracts/ipc-bounded-values';
 import { isDynamicRecord, isString } from '@tevu/contracts/runtime-values';
 import { ROUTELESS_CAPABILITIES } from '@tevu/contracts/team-protocol/capabilities';
 import type { Peer } from '@tevu/contracts/team-protocol/codec';
@@ -17,6 +18,7 @@ import {
 } from '@tevu/contracts/team-protocol/routes';
 import type { Download } from '@tevu/contracts/team-protocol/routes/bodies';
 import type {
+  FileUpload,
   FoundAgentsAccess,
   OpenAccess,
   RoleAccess,
@@ -30,19 +32,24 @@ import type { SourceKey } from '@tevu/i18n/messages/en/source';
 import { sourceText } from '@tevu/i18n/source-text';
 import { mayAdminister } from '../../backend/core/caller.ts';
 import { capabilityOf } from '../../backend/spaces/principal.ts';
+import { ProjectSpaceError } from '../../backend/spaces/project-space-error.ts';
 import type { ProjectSpaces } from '../../backend/spaces/project-spaces.ts';
+import { reaches } from '../../backend/team/host/agent-access.ts';
 import { type Result, settle } from '../ipc/requests.ts';
-import type { SpaceCaller, Stranger, TeamCaller, TeamDoorkeeper } from './callers.ts';
+import type { SpaceCaller, Stranger, TeamCaller, TeamDoorkeeper, Upload, UploadCaller } from './callers.ts';
 import { agentNotFound, HttpError } from './http-error.ts';
 import { isSentFile, type SentFile } from './sent-file.ts';
+import { visibleView } from './visible-view.ts';
 
 type CallerOf<Route> =
   Route extends TeamRoute<unknown, unknown, infer Access, infer Space>
     ? Access extends OpenAccess
       ? Stranger
-      : true extends Space
-        ? SpaceCaller
-        : TeamCaller
+      : Route extends FileUpload
+        ? UploadCaller
+        : true extends Space
+          ? SpaceCaller
+          : TeamCaller
     : never;
 type Output<Answer> = Result<[Answer] extends [undefined] ? void : Answer extends Download ? SentFile : Answer>;
 /** Requests without fields reach their handler with the caller alone. */
@@ -74,6 +81,8 @@ export interface TeamRequest extends Peer {
   readonly source: string;
   /** The parsed body. It is read only once everything before it was allowed. */
   readonly body: () => Promise<unknown>;
+  /** The body where it is a file. */
+  readonly upload: () => Upload;
 }
 export interface TeamAnswer {
   readonly status: number;
@@ -91,9 +100,6 @@ export interface TeamApiServices {
   readonly teamDoorkeeper: TeamDoorkeeper;
   readonly spaces: ProjectSpaces;
 }
-
-const reaches = (level: AgentAccessLevel, least: AgentAccessLevel): boolean =>
-  AGENT_ACCESS_LEVELS.indexOf(level) >= AGENT_ACCESS_LEVELS.indexOf(least);
 
 const routesOf = (group: TeamApiGroup): Readonly<Record<string, TeamRoute>> => TEAM_API_ROUTES[group];
 const notFound = () => new HttpError(404, sourceText('error.team.requestFailed'));
@@ -113,7 +119,8 @@ const requireRole = (caller: TeamCaller, { role, refusal }: RoleAccess): void =>
   if (!passes) throw new HttpError(403, sourceText(refusal as SourceKey));
 };
 
-const requireAgent = (caller: TeamCaller | SpaceCaller, agentId: unknown, level: AgentAccessLevel): void => {
+/** Refuses in the same words whoever names an agent that is missing, hidden or elsewhere. */
+export const requireAgent = (caller: TeamCaller | SpaceCaller, agentId: unknown, level: AgentAccessLevel): void => {
   if (!isString(agentId) || caller.hiddenAgentIds.has(agentId)) throw agentNotFound();
   if ('scope' in caller && !caller.scope.owns('agent', agentId)) throw agentNotFound();
   const given = caller.levelOf(agentId);
@@ -121,12 +128,28 @@ const requireAgent = (caller: TeamCaller | SpaceCaller, agentId: unknown, level:
   if (!reaches(given, level)) throw new HttpError(403, sourceText('error.team.agentLevelRequired'));
 };
 
+/** The agents of the request's space that the caller may know of. */
+export const visibleAgentIds = ({ hiddenAgentIds, scope }: SpaceCaller): Set<string> =>
+  new Set([...scope.resourceIds('agent')].filter((id) => !hiddenAgentIds.has(id)));
+
 /** Also a request that is allowed for its sender's role alone names no agent that the sender cannot see. */
 const requireNamedAgent = (caller: TeamCaller, input: unknown, access: RouteAccess): void => {
   const { key, level } = access.kind === 'agent' ? access : { key: 'agentId', level: 'view' as const };
   const agentId = isDynamicRecord(input) ? input[key] : undefined;
   if (access.kind === 'agent' || isString(agentId)) requireAgent(caller, agentId, level);
 };
+
+/** It only selects: whether the caller may act there is decided by who they are. Null: the one space that a host had once. */
+const namedSpace = ({ capabilities, query }: TeamRequest): string | null => {
+  const [spaceId, ...others] = query.getAll(SPACE_FIELD);
+  if (spaceId === undefined) return null;
+  if (!capabilities.has('project-space-scope-v1')) throw new ProjectSpaceError('update_required');
+  if (others.length > 0 || !isIdentifier(spaceId)) throw new ProjectSpaceError('invalid_input');
+  return spaceId;
+};
+
+const shownTo = (caller: Stranger | TeamCaller, value: unknown): unknown =>
+  'hiddenAgentIds' in caller ? visibleView(value, caller.hiddenAgentIds, caller) : value;
 
 export class TeamApi {
   readonly #services: () => TeamApiServices;
@@ -153,7 +176,10 @@ export class TeamApi {
 
   async answer(request: TeamRequest): Promise<TeamAnswer> {
     const match = matchRoute(request.method, request.path);
-    if (match?.route.access.kind === 'open') return this.#run(match, request, { source: request.source } satisfies Stranger);
+    if (match?.route.access.kind === 'open') {
+      const { capabilities, source, version } = request;
+      return this.#run(match, request, { capabilities, source, version });
+    }
 
     const caller = request.token === null ? null : this.#services().teamDoorkeeper.admit(request.token, request);
     if (caller === null) throw new HttpError(401, sourceText('error.remote.teamSessionExpired'));
@@ -162,7 +188,7 @@ export class TeamApi {
     if (capability !== null && !request.capabilities.has(capability))
       throw new HttpError(400, sourceText(unsupported as SourceKey));
     if (access.kind === 'role') requireRole(caller, access);
-    const scope = space ? this.#services().spaces.capture(capabilityOf(caller), request.query.get(SPACE_FIELD)) : null;
+    const scope = space ? this.#services().spaces.capture(capabilityOf(caller), namedSpace(request)) : null;
     const spaceCaller = scope === null ? caller : ({ ...caller, scope } satisfies SpaceCaller);
     // Before the body is read: a stranger to the agent must not make the host take in a file.
     if (access.kind === 'agent' && access.key in match.parameters) {
@@ -175,9 +201,9 @@ export class TeamApi {
     const { route } = match;
     const handler = this.#handlers.get(route);
     if (handler === undefined) throw notFound();
-    const { access, bodies, method, status } = route;
+    const { access, method, status, upload } = route;
     // A file stays unread for its handler.
-    const body = method === 'GET' || method === 'DELETE' || bodies.upload ? {} : await request.body();
+    const body = method === 'GET' || method === 'DELETE' || upload ? {} : await request.body();
     if (!isDynamicRecord(body)) throw invalidBody();
     const input = decoded(() => decodeRouteRequest(match, request.query, body, request));
     if ('sessionId' in caller) {
@@ -185,9 +211,10 @@ export class TeamApi {
       if (access.kind === 'found-agents') await this.#requireFound(handler as AnyFindingHandler, input, caller, access.level);
     }
     const handle = typeof handler === 'function' ? handler : handler.handle;
-    const value = await settle(input === undefined ? handle(caller) : handle(input, caller));
+    const given = upload ? { ...caller, upload: request.upload() } : caller;
+    const value = await settle(input === undefined ? handle(given) : handle(input, given));
     if ('scope' in caller) (caller as SpaceCaller).scope.assertActive();
-    const answer = isSentFile(value) ? value : encodeRouteAnswer(route, value, request);
+    const answer = isSentFile(value) ? value : encodeRouteAnswer(route, shownTo(caller, value), request);
     return { status: answer === undefined ? 204 : status, value: answer };
   }
 

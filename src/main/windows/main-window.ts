@@ -10,7 +10,7 @@ import type { WindowStyle } from './window-style.ts';
 const logger = createTevuLogger('windows');
 
 const DEFAULT_SIZE = { width: 1280, height: 800 };
-const MINIMUM_SIZE = { width: 720, height: 480 };
+const MINIMUM_SIZE = { width: 480, height: 480 };
 /** A page that is silent for this long will not come back by itself. */
 const HANG_PATIENCE_MS = 25_000;
 

@@ -29,7 +29,7 @@ interface Box {
 }
 
 const PATH = 'message-box/';
-const SIZE = { width: 480, height: 260 };
+const SIZE = { width: 500, height: 320 };
 
 /**
  * What must be said or asked when no page can: each in a small window of its own. Its page is plain text and a form, without any
@@ -100,7 +100,7 @@ const placeOver = (parent: Bounds | undefined) =>
 
 const HEADERS = {
   'content-type': 'text/html; charset=utf-8',
-  'content-security-policy': "default-src 'none'; style-src 'unsafe-inline'; img-src 'self'; form-action 'self'; base-uri 'none'",
+  'content-security-policy': "default-src 'none'; style-src 'unsafe-inline'; img-src data:; form-action 'self'; base-uri 'none'",
 };
 
 const ENTITIES: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
@@ -116,8 +116,12 @@ const drawQuestion = ({ buttons, ...message }: Question): string => {
 const drawNotice = (message: Message, done: number): string =>
   drawPage(message, `<progress value="${done}"></progress>`, '<meta http-equiv="refresh" content="1">');
 
+/** The application's own, which cannot be loaded while nothing serves its pages. */
+const ICON =
+  "data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 64 64'%3E%3Crect width='64' height='64' rx='14.4' fill='%23141414'/%3E%3Cpath fill='%23fff' d='M14 14h20v35a12.5 12.5 0 0 1-12.5-12.5v-10H14z'/%3E%3Cpath fill='%23c8f55a' d='M36.5 14H50a13.5 13.5 0 0 1-13.5 13.5z'/%3E%3C/svg%3E";
+
 const drawPage = ({ title, detail }: Message, end: string, head = ''): string => `<!doctype html>
-<html><head><meta name="color-scheme" content="light dark"><link rel="icon" href="/icon.svg">${head}<title>${asHtml(title)}</title><style>${STYLE}</style></head>
+<html><head><meta name="color-scheme" content="light dark"><link rel="icon" href="${ICON}">${head}<title>${asHtml(title)}</title><style>${STYLE}</style></head>
 <body><form method="post"><h1>${asHtml(title)}</h1><p>${asHtml(detail)}</p>${end}</form></body></html>`;
 
 const STYLE = `

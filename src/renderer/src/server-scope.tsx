@@ -1,7 +1,9 @@
 import { type ParentProps, Show } from 'solid-js';
 import { AgentActionsProvider } from './features/agents/agent-actions-context.tsx';
+import { KeptAgentProvider } from './features/agents/setup/kept-agent-context.ts';
 import { AgentEventsProvider } from './features/conversation/agent-events-context.tsx';
 import { AgentSounds } from './features/conversation/agent-sounds.ts';
+import { AnswersLive } from './features/conversation/answers-live.tsx';
 import { ConversationProvider } from './features/conversation/conversation-context.tsx';
 import { TurnsProvider } from './features/conversation/turns-context.tsx';
 import { useServers } from './features/servers/servers-context.tsx';
@@ -9,6 +11,8 @@ import { AgentStatesProvider } from './features/sidebar/agent-states-context.tsx
 import { SidebarProvider } from './features/sidebar/sidebar-context.tsx';
 import { AgentThreadsProvider } from './features/workspace/agent-threads-context.tsx';
 import { AgentsProvider } from './features/workspace/agents-context.tsx';
+import { ChatsProvider } from './features/workspace/chats/chats-context.tsx';
+import { OpenedChatProvider } from './features/workspace/chats/opened-chat-context.tsx';
 import { NavigationProvider } from './features/workspace/navigation-context.tsx';
 import { PresenceProvider } from './features/workspace/presence-context.tsx';
 import { SpacesProvider } from './features/workspace/spaces-context.tsx';
@@ -35,11 +39,14 @@ const ScopedProviders = nestedProviders([
   AgentEventsProvider,
   SpacesProvider,
   PresenceProvider,
+  OpenedChatProvider,
   AgentsProvider,
+  KeptAgentProvider,
   TurnsProvider,
   AgentThreadsProvider,
   ConversationProvider,
   AgentStatesProvider,
+  ChatsProvider,
   SidebarProvider,
   NavigationProvider,
   AgentActionsProvider,
@@ -49,6 +56,7 @@ export const ServerScope = (props: ParentProps) => (
   <ServerScopeBoundary>
     <ScopedProviders>
       <AgentSounds />
+      <AnswersLive />
       {props.children}
     </ScopedProviders>
   </ServerScopeBoundary>

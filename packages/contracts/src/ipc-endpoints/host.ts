@@ -1,22 +1,38 @@
-import { event, request } from './endpoint.ts';
+import { decodeHostStatus, parseHostConfig, parseHostIdentity } from '../host-status.ts';
+import {
+  decodeCreatedInvite,
+  decodeTeamInvites,
+  decodeTeamSessions,
+  parseCreateTeamInvite,
+  parseInviteId,
+  parseSessionId,
+} from '../team-invitations.ts';
+import {
+  decodeTeamMember,
+  decodeTeamMembers,
+  decodeTeamPresenceSnapshot,
+  parseMemberId,
+  parseUpdateTeamMember,
+} from '../team-members.ts';
+import { decodeNothing, event, request } from './endpoint.ts';
 
 export const hostEndpoints = {
-  getStatus: request('plain', 'any'),
-  configure: request('plain', 'any'),
-  updateIdentity: request('plain', 'any'),
-  start: request('plain', 'any'),
-  stop: request('plain', 'any'),
-  getPresence: request('plain', 'any'),
-  listMembers: request('plain', 'any'),
-  updateMember: request('plain', 'any'),
-  removeMember: request('plain', 'any'),
-  listInvites: request('plain', 'any'),
-  createInvite: request('plain', 'any'),
-  revokeInvite: request('plain', 'any'),
-  listSessions: request('plain', 'any'),
-  revokeSession: request('plain', 'any'),
+  getStatus: request('plain', 'any', { payload: decodeNothing, answer: decodeHostStatus }),
+  configure: request('plain', 'any', { payload: parseHostConfig, answer: decodeHostStatus }),
+  updateIdentity: request('plain', 'any', { payload: parseHostIdentity, answer: decodeHostStatus }),
+  start: request('plain', 'any', { payload: decodeNothing, answer: decodeHostStatus }),
+  stop: request('plain', 'any', { payload: decodeNothing, answer: decodeHostStatus }),
+  getPresence: request('plain', 'any', { payload: decodeNothing, answer: decodeTeamPresenceSnapshot }),
+  listMembers: request('plain', 'any', { payload: decodeNothing, answer: decodeTeamMembers }),
+  updateMember: request('plain', 'any', { payload: parseUpdateTeamMember, answer: decodeTeamMember }),
+  removeMember: request('plain', 'any', { payload: parseMemberId, answer: decodeNothing }),
+  listInvites: request('plain', 'any', { payload: decodeNothing, answer: decodeTeamInvites }),
+  createInvite: request('plain', 'any', { payload: parseCreateTeamInvite, answer: decodeCreatedInvite }),
+  revokeInvite: request('plain', 'any', { payload: parseInviteId, answer: decodeNothing }),
+  listSessions: request('plain', 'any', { payload: decodeNothing, answer: decodeTeamSessions }),
+  revokeSession: request('plain', 'any', { payload: parseSessionId, answer: decodeNothing }),
   rotateKey: request('plain', 'any'),
   getNetworkRoute: request('plain', 'any'),
   setNetworkRoute: request('plain', 'any'),
-  event: event('any'),
+  event: event('any', decodeHostStatus, 'getStatus'),
 } as const;

@@ -55,11 +55,13 @@ export const TEAM_BOOTSTRAP_CAPABILITIES: readonly string[] = ['open-providers-v
 /** Whether the sender of a request reads more than 64 capabilities. */
 export const readsWideList = (version: number, capabilities: ReadonlySet<string>): boolean =>
   version >= 8 || capabilities.has('open-providers-v1');
-export const teamRequestCapabilityLimit = (version: number): number => (version >= 8 ? WIDE_CAPABILITIES : NARROW_CAPABILITIES);
+/** How many a request may name. */
+export const requestCapabilityLimit = (version: number, capabilities: ReadonlySet<string>): number =>
+  readsWideList(version, capabilities) ? WIDE_CAPABILITIES : NARROW_CAPABILITIES;
 
 /** What a member announces to a host: nothing that the host would not know. */
 export const teamCapabilitiesForHost = (version: TeamProtocolVersion | null, hostCapabilities: readonly string[]): string[] => {
   if (version === null) return [...TEAM_BOOTSTRAP_CAPABILITIES];
   const known = new Set(hostCapabilities);
-  return TEAM_CURRENT_CAPABILITIES.filter((capability) => known.has(capability)).slice(0, teamRequestCapabilityLimit(version));
+  return TEAM_CURRENT_CAPABILITIES.filter((capability) => known.has(capability)).slice(0, requestCapabilityLimit(version, known));
 };

@@ -196,7 +196,7 @@ const events: TeamEvent[] = [
       cliVersion: '1.2.3',
       auth: { kind: 'apiKey', email: null },
       capabilities: { chat: 'ready', browser: 'unavailable', computerUse: 'unavailable' },
-      providers: [{ id: 'codex', state: 'available', version: '1.2.3', message: null }],
+      providers: [{ id: 'codex', state: 'available', displayName: 'Codex', version: '1.2.3', message: null }],
       message: null,
       fullAccess: true,
     },

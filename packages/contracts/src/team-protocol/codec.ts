@@ -3,6 +3,8 @@
  * that the version lists and checked by its rules, so a record that gains a field changes nothing for an older peer.
  */
 import { type AgentEvent, agentEvent } from '../agent-events.ts';
+import { agentProviderName } from '../agent-providers.ts';
+import { isProviderId } from '../agents.ts';
 import { REFUSED, type Rule } from '../decoder-kit.ts';
 import { expandChatTagReferences } from '../message-markers.ts';
 import { type DynamicRecord, isDynamicRecord, isString } from '../runtime-values.ts';
@@ -68,12 +70,21 @@ const toWire = (value: unknown, { capabilities }: Peer): unknown => {
   return capabilities.has('semantic-tags-v1') ? wire : withoutTags(wire);
 };
 
-/** A sign-in that the version cannot name must not cost the peer the whole status. */
-const withKnownAuth = (status: unknown, { version }: Peer): unknown => {
-  const { auth } = recordOf(status);
-  const { kind } = recordOf(auth);
-  const isKnown = ['unknown', 'signed-out', 'unsupported'].includes(String(kind)) || providerProfile(version).authKind.is(kind);
-  return isKnown ? status : { ...recordOf(status), auth: { kind: 'unknown' } };
+/** A sign-in that the version cannot name must not cost the peer the whole status; a provider gets a name to be shown by. */
+const preparedStatus = (given: unknown, { version }: Peer): unknown => {
+  const status = recordOf(given);
+  const { authKind, isOpen } = providerProfile(version);
+  const { kind } = recordOf(status.auth);
+  const isKnown = ['unknown', 'signed-out', 'unsupported'].includes(String(kind)) || authKind.is(kind);
+  const named = (provider: unknown) => {
+    const { id } = recordOf(provider);
+    return { ...(isString(id) && isProviderId(id) && { displayName: agentProviderName(id) }), ...recordOf(provider) };
+  };
+  return {
+    ...status,
+    ...(!isKnown && { auth: { kind: 'unknown' } }),
+    ...(isOpen && Array.isArray(status.providers) && { providers: status.providers.map(named) }),
+  };
 };
 
 // Conversations, queues and snapshots, with what newer versions add to them.
@@ -160,7 +171,7 @@ export const decodeRequest = (name: ReleasedRequest, body: unknown, peer: Peer):
 };
 
 export const encodeAnswer = (name: ReleasedAnswer, value: unknown, peer: Peer): unknown => {
-  const prepared = name === 'status' ? withKnownAuth(value, peer) : value;
+  const prepared = name === 'status' ? preparedStatus(value, peer) : value;
   const wire = hasPlainAnswer(name) ? prepared : toWire(prepared, peer);
   const projected = read(bodiesOf(peer.version).answers[name], wire, REFUSED_ANSWER);
   const complete = ANSWER_EXTRAS[name];
@@ -200,7 +211,7 @@ export const encodeEvent = (event: TeamEvent, peer: Peer): string | null => {
     const known = (event.type === 'turn-progress' ? turnProgress : linkRecoveryNews).read(event);
     return known === REFUSED ? null : JSON.stringify(toWireAgentKeys(known));
   }
-  const prepared = event.type === 'status' ? { ...event, status: withKnownAuth(event.status, peer) } : event;
+  const prepared = event.type === 'status' ? { ...event, status: preparedStatus(event.status, peer) } : event;
   const known = bodiesOf(peer.version).events.get(event.type)?.read(toWire(prepared, peer)) ?? REFUSED;
   if (known === REFUSED) return null;
   if (event.type === 'prompt' && allows(7, 'prompt-multi-select-v1')) {

@@ -46,6 +46,7 @@ const startAttention = async (
     personalThread: () => true,
     questionAutoPick: () => state.autoPick,
     ...(clock && { clock: { now: () => clock.now, wallNow: () => clock.wall } }),
+    sendAnswer: () => {},
     emit: (event) => events.push(event),
     emitError: (code) => errors.push(code),
     emitRuntimeSnapshot: () => {},

@@ -24,13 +24,21 @@ import {
 } from './elicitation-form.ts';
 import { type AttentionOperationFailed, sync } from './failures.ts';
 import { Prompts, type WaitingPrompt } from './prompts.ts';
-import { askUserForm, NO_ANSWERS, type PromptForm, QUESTION_REFUSED, userInputForm } from './question-forms.ts';
+import {
+  askUserForm,
+  messageQuestionForm,
+  NO_ANSWERS,
+  type PromptForm,
+  QUESTION_REFUSED,
+  userInputForm,
+} from './question-forms.ts';
 import { noteRefusal } from './refusals.ts';
 import type { Responder } from './responder.ts';
 import { type TimedAnswer, UI_BLOCK_REFUSED, type UiBlockRequest, uiBlockForm } from './ui-block-form.ts';
 import { askedByHelper, placeOf, programThread, programTurn, type WaitingItem, WaitingItems } from './waiting-items.ts';
 
 const logger = createTevuLogger('attention');
+const MESSAGE_QUESTION = 'tevu/question';
 const ELICITATION = 'mcpServer/elicitation/request';
 
 export interface AttentionOptions {
@@ -47,6 +55,8 @@ export interface AttentionOptions {
   /** Whether the chat is between one person and the agent: only there questions are answered for the person. */
   readonly personalThread: (threadId: string) => boolean;
   readonly clock?: AutoPickClock;
+  /** Writes to the agent in the person's name. */
+  readonly sendAnswer: (agentId: string, text: string) => void;
   readonly emit: (event: AgentEvent) => void;
   readonly emitError: (code: string, failure: unknown, agentId?: string) => void;
   readonly emitRuntimeSnapshot: () => void;
@@ -77,6 +87,7 @@ export class AttentionRegistry {
     if (approval) this.#approvals.surface(client, request, approval);
     else if (request.method === 'item/tool/requestUserInput')
       this.#ask(client, request, userInputForm(request.params), NO_ANSWERS);
+    else if (request.method === MESSAGE_QUESTION) this.#ask(client, request, messageQuestionForm(request.params), null);
     else if (request.method === ELICITATION) this.#surfaceElicitation(client, request);
     else {
       logger.warn('An agent program asked something unknown.', { provider: client.provider, method: request.method });
@@ -143,10 +154,10 @@ export class AttentionRegistry {
 
   // What ends without an answer. A program that stops waiting says so by the signal of its request.
 
-  /** What a helper asked stays: it works on, and its program tells when it does not. */
+  /** What a helper asked stays: it works on, and its program tells when it does not. So do questions that take their time. */
   clearForTurn(externalThreadId: string, turnId: string): void {
     for (const { request, withdraw } of this.#items.all()) {
-      if (askedByHelper(request.params)) continue;
+      if (askedByHelper(request.params) || request.method === MESSAGE_QUESTION) continue;
       const turn = programTurn(request.params);
       if (programThread(request.params) === externalThreadId && (turn === null || turn === turnId)) withdraw();
     }
@@ -154,7 +165,15 @@ export class AttentionRegistry {
 
   /** The client was lost; without one, everything stops. */
   clear(client?: AgentProviderClient): void {
-    for (const item of this.#items.all()) if (client === undefined || item.client === client) item.withdraw();
+    for (const item of this.#items.all()) {
+      const isLost = item.client === client && item.request.method !== MESSAGE_QUESTION;
+      if (client === undefined || isLost) item.withdraw();
+    }
+  }
+
+  /** The agent is deleted. */
+  clearAgent(agentId: string): void {
+    for (const item of this.#items.all()) if (item.agentId === agentId) item.withdraw();
   }
 
   dispose(): void {

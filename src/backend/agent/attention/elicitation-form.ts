@@ -2,10 +2,10 @@
 
 import { clipText, cutText } from '@tevu/contracts/clip-text';
 import { INPUT_LIMITS } from '@tevu/contracts/input-limits';
-import type { AgentPromptOption, AgentPromptQuestion, PromptAnswers } from '@tevu/contracts/prompts';
+import type { AgentPromptQuestion, PromptAnswers } from '@tevu/contracts/prompts';
 import { type DynamicRecord, isDynamicRecord, isString, ownValue } from '@tevu/contracts/runtime-values';
-import { isSecretName } from '../../core/logging/secret-names.ts';
 import { withoutKnownSecrets } from '../../core/logging/without-secrets.ts';
+import { elicitationOptions, elicitationValue, isSecretField } from '../../providers/clients/elicitation-fields.ts';
 import type { PromptForm } from './question-forms.ts';
 import { answersInOwnWords, promptResolution, validPromptQuestions } from './questions.ts';
 
@@ -44,22 +44,6 @@ export const mcpToolCallConsent = (params: unknown): boolean => {
   return metaOf(params as DynamicRecord).codex_approval_kind === 'mcp_tool_call';
 };
 
-const options = (field: DynamicRecord): AgentPromptOption[] | null => {
-  if (field.type === 'array' && isDynamicRecord(field.items)) return options(field.items);
-  const plain = (label: string): AgentPromptOption => ({ label, description: '' });
-  if (Array.isArray(field.oneOf)) {
-    return field.oneOf.filter(isDynamicRecord).flatMap(({ const: value, title, description }) => {
-      if (!isString(value) || value === '') return [];
-      return [{ label: isString(title) ? title : value, description: isString(description) ? description : '' }];
-    });
-  }
-  if (Array.isArray(field.enum)) return field.enum.filter(isString).map(plain);
-  return field.type === 'boolean' ? ['Yes', 'No'].map(plain) : null;
-};
-
-const isSecretField = (id: string, { format, title }: DynamicRecord): boolean =>
-  format === 'password' || isSecretName(id) || (isString(title) && isSecretName(title.replaceAll(' ', '_')));
-
 const textOf = (...candidates: unknown[]): string => candidates.find((text) => isString(text) && text.trim() !== '') as string;
 
 /** What the tool would be called with, so that nobody allows a message unseen. */
@@ -96,20 +80,9 @@ const fieldQuestion = (id: string, field: DynamicRecord, params: DynamicRecord):
     header: cutText(textOf(field.title, id), INPUT_LIMITS.promptHeader),
     question: cutText(textOf(field.description, message, needsMore), INPUT_LIMITS.promptQuestion),
     isSecret: isSecretField(id, field),
-    options: options(field),
+    options: elicitationOptions(field),
     ...(field.type === 'array' && { multiSelect: true }),
   };
-};
-
-const fieldValue = (field: DynamicRecord, answers: readonly string[]): unknown => {
-  const [answer = ''] = answers;
-  if (field.type === 'array') return answers;
-  if (field.type === 'boolean') return ['yes', 'true', '1'].includes(answer.toLowerCase());
-  const choices = Array.isArray(field.oneOf) ? field.oneOf.filter(isDynamicRecord) : [];
-  const choice = choices.find((one) => (one.title ?? one.const) === answer);
-  if (choice) return choice.const ?? answer;
-  const isNumeric = (field.type === 'number' || field.type === 'integer') && answer.trim() !== '';
-  return isNumeric && Number.isFinite(Number(answer)) ? Number(answer) : answer;
 };
 
 const consentResult = (params: DynamicRecord, answers: PromptAnswers): ElicitationResult => {
@@ -123,7 +96,7 @@ const formResult = (params: DynamicRecord, fields: DynamicRecord, answers: Promp
   const content = Object.fromEntries(
     Object.entries(answers).flatMap(([id, given]) => {
       const field = ownValue(fields, id);
-      return given.length > 0 && isDynamicRecord(field) ? [[id, fieldValue(field, given)]] : [];
+      return given.length > 0 && isDynamicRecord(field) ? [[id, elicitationValue(field, given)]] : [];
     }),
   );
   const { required } = isDynamicRecord(params.requestedSchema) ? params.requestedSchema : {};

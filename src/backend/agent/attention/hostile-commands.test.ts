@@ -19,6 +19,7 @@ const startAttention = async () => {
     commandText,
     personalThread: () => true,
     questionAutoPick: () => ({ enabled: false, minutes: 10 }),
+    sendAnswer: () => {},
     emit: (event) => events.push(event),
     emitError: () => {},
     emitRuntimeSnapshot: () => {},

@@ -21,6 +21,8 @@ export interface PromptEnd {
   /** For the chat. */
   readonly resolution: AgentPromptResolution;
   readonly blockState?: UiBlockState;
+  /** The answer, for a program that reads it in a message of the person. */
+  readonly message?: string;
 }
 
 export interface PromptForm {
@@ -67,6 +69,28 @@ export const userInputForm = (params: unknown): PromptForm | null =>
     }),
     expired: NO_ANSWERS,
   });
+
+const quoted = (text: string): string => text.replace(/^/gm, '> ');
+/** The question of a program that does not wait. It may be answered long after, so the answer repeats it. */
+export const messageQuestionForm = (params: unknown): PromptForm | null => {
+  const form = questionForm(markRecommendedLabels(promptQuestions(params)), {
+    mayAutoPick: false,
+    answered: () => null,
+    expired: null,
+  });
+  return (
+    form && {
+      ...form,
+      answer: (answers, responder) => {
+        const given = form.questions.flatMap(({ id, question }) => {
+          const words = (ownValue(answers, id) ?? []).join(', ').trim();
+          return words === '' ? [] : [`${quoted(question)}\n\n${words}`];
+        });
+        return { ...form.answer(answers, responder), ...(given.length > 0 && { message: given.join('\n\n') }) };
+      },
+    }
+  );
+};
 
 export const QUESTION_REFUSED: ToolResult = toolFailure('Tevu could not create a user question.');
 /** The application's own question tool. */

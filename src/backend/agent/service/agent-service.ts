@@ -42,7 +42,7 @@ export interface AgentService
 export const createAgentService = (collaborators: AgentCollaborators): AgentService => {
   const updates = agentUpdates(collaborators);
   const generations = new ProfileClients<AgentProviderClient>();
-  const { currentFailures, ...failures } = failedTurns(collaborators, () => overview.publishRuntimeSnapshot());
+  const { currentFailures, restoreFailures, ...failures } = failedTurns(collaborators, () => overview.publishRuntimeSnapshot());
   const overview = views(collaborators, currentFailures);
   collaborators.events.subscribe((event) => {
     if (event.type === 'turn-completed') updates.applyPendingRuntime(event.agentId);
@@ -61,6 +61,6 @@ export const createAgentService = (collaborators: AgentCollaborators): AgentServ
     ...answers(collaborators),
     ...chats(collaborators),
     ...sideQuestions(collaborators, generations),
-    ...life(collaborators, updates),
+    ...life(collaborators, updates, restoreFailures),
   };
 };

@@ -93,8 +93,8 @@ export const chats = ({
   return {
     readConversationPage: ({ agentId, anchor, limit }, caller) => {
       const threadId = threadOf(agentId);
-      const page = mailboxSync.readConversationPage(agentId, threadId, anchor, limit);
-      return { ...page, readState: reads.readStateForThread(caller.id, threadId) };
+      const page = mailboxSync.readConversationPage(agentId, threadId, anchor, limit, caller.exclusions);
+      return { ...page, readState: reads.readStateForThread(caller.id, threadId, caller.exclusions) };
     },
 
     searchConversationMessages: ({ agentId, ...request }, agentIds) =>
@@ -110,9 +110,10 @@ export const chats = ({
       reads.listStates(
         caller.id,
         store.list().filter(({ id }) => agentIds.has(id)),
+        caller.exclusions,
       ),
     markConversationRead: ({ agentId, throughMessageId }, caller) =>
-      reads.markReadForThread(caller.id, threadOf(agentId), throughMessageId),
+      reads.markReadForThread(caller.id, threadOf(agentId), throughMessageId, caller.exclusions),
     markConversationUnread: (agentId, caller) => reads.markUnreadForThread(caller.id, threadOf(agentId)),
 
     listMessagePins: (ownerId) => listMessagePins(database.connection, ownerId),

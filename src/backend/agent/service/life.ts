@@ -41,6 +41,7 @@ export const life = (
     turns,
   }: AgentCollaborators,
   updates: AgentUpdates,
+  restoreFailures: Effect.Effect<void>,
 ): Life => ({
   open: Effect.gen(function* () {
     yield* rewrap(mailbox.initialize());
@@ -53,6 +54,7 @@ export const life = (
         conversations.sync.emitQueue(id);
       }
     });
+    yield* restoreFailures;
     yield* runSteps(steps.open);
   }).pipe(Effect.withSpan('AgentService.open')),
 

@@ -56,6 +56,7 @@ const startTools = async () => {
     commandText: () => null,
     personalThread: () => true,
     questionAutoPick: () => ({ enabled: false, minutes: 10 }),
+    sendAnswer: () => {},
     emit: (event) => events.push(event),
     emitError: () => {},
     emitRuntimeSnapshot: () => {},

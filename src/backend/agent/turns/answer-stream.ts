@@ -5,7 +5,7 @@ import { isOneOf, isString } from '@tevu/contracts/runtime-values';
 import type { Conversations } from '../../conversations/conversations.ts';
 import { markRegisteredSecrets, maskStreamedText } from '../../core/logger.ts';
 import type { ThreadItem } from '../../providers/clients/contract.ts';
-import { liveMessage, settleText } from './answer-text.ts';
+import { liveMessage, messagesOf, settleText } from './answer-text.ts';
 import type { RunningTurn, ShownItem } from './running-turns.ts';
 
 /** Leaves room for the mark and number of a continuation. */
@@ -71,6 +71,20 @@ export class AnswerStream {
     if (item.itemType !== undefined) live.itemType = item.itemType;
     live.status = completed ? 'completed' : 'streaming';
     runtime.emitMessages(snapshot, [before, live.id]);
+  }
+
+  /** The program begins anew with what it has not finished: what was shown of it is taken back. */
+  takeBackUnfinished(turn: RunningTurn): void {
+    const { runtime, deltas } = this.#conversations;
+    deltas.flushTurn(turn.turnId);
+    const snapshot = runtime.ensureSnapshot(turn.agentId, turn.threadId);
+    const { messages } = snapshot;
+    for (const [itemId, { messageId }] of [...turn.items]) {
+      if (liveMessage(messages, messageId)?.status !== 'streaming') continue;
+      for (const message of messagesOf(messages, messageId)) messages.splice(messages.indexOf(message), 1);
+      turn.items.delete(itemId);
+    }
+    runtime.emitConversation(snapshot, 'turn.answer-taken-back', { turnId: turn.turnId });
   }
 
   #itemOf(turn: RunningTurn, { messages, threadId }: ConversationSnapshot, itemId: string): ShownItem {

@@ -13,6 +13,10 @@ const generationOf = (messageId: string, answerId: string): number => {
   return /^[1-9]\d{0,8}$/.test(tail) ? Number(tail) : -1;
 };
 
+/** The answer's own message and its continuations. */
+export const messagesOf = (messages: readonly ConversationMessage[], answerId: string): ConversationMessage[] =>
+  messages.filter(({ id }) => generationOf(id, answerId) >= 0);
+
 /** The message that grows: the answer's newest continuation, or its own. */
 export const liveMessage = (messages: readonly ConversationMessage[], answerId: string): ConversationMessage | null => {
   let live: ConversationMessage | null = null;

@@ -51,7 +51,7 @@ test('a program that is killed again and again runs nothing twice and loses noth
   }
   send(AGENTS[0]);
   const statuses = () => sent.map((id) => mailbox.getDelivery(id)?.delivery.status);
-  const isOpen = (status = '') => status !== 'completed' && status !== 'interrupted';
+  const isOpen = (status = '') => status !== 'completed' && status !== 'interrupted' && status !== 'failed';
   await eventually(() => expect(statuses().filter(isOpen)).toEqual([]));
   expect(statuses().at(-1)).toBe('completed');
   expect(await codex.received('started')).toHaveLength(KILLS + 1);

@@ -1,14 +1,19 @@
+import { cutText } from '@tevu/contracts/clip-text';
 import type { AgentBackgroundWork } from '@tevu/contracts/runtime-snapshot';
 import type { ConversationSubagent } from '@tevu/contracts/turn-records';
 import type { ThreadScope } from '../../conversations/provider-threads.ts';
 import type { AgentProviderClient } from '../../providers/clients/contract.ts';
 import type { BackgroundWorkList } from './collaborators.ts';
 
+type Items = AgentBackgroundWork['items'];
+const TITLE_LIMIT = 240;
+const MOST_ITEMS = 50;
+
 interface Session extends ThreadScope {
   readonly client: AgentProviderClient;
-  commands: AgentBackgroundWork['items'];
-  /** The turns that are over and whose helpers work on. */
-  readonly turns: Set<string>;
+  commands: Items;
+  /** By turn that is over, its helpers that work on. */
+  readonly helpers: Map<string, Items>;
 }
 
 export interface TurnAtWork extends ThreadScope {
@@ -34,30 +39,35 @@ export class LeftAtWork {
     return session?.client === client ? session : null;
   }
 
-  noteCommands(place: TurnAtWork, commands: AgentBackgroundWork['items']): void {
-    const { client, agentId, threadId } = place;
+  noteCommands(place: TurnAtWork, commands: Items): void {
     this.#sessionOf(place).commands = commands;
-    const ofChat = [...this.#sessions.values()].filter((one) => one.client === client && one.threadId === threadId);
-    this.#list.replace(
-      client,
-      agentId,
-      threadId,
-      ofChat.flatMap((one) => one.commands),
-    );
-    this.#settle(place.externalThreadId);
+    this.#show(place);
   }
 
-  noteHelpers(place: TurnAtWork, turnId: string, helpers: readonly ConversationSubagent[]): void {
-    const { turns } = this.#sessionOf(place);
-    if (helpers.some(({ status }) => status === 'running')) turns.add(turnId);
-    else turns.delete(turnId);
-    this.#settle(place.externalThreadId);
+  noteHelpers(place: TurnAtWork, turnId: string, subagents: readonly ConversationSubagent[]): void {
+    const { helpers } = this.#sessionOf(place);
+    const atWork = subagents
+      .filter(({ status }) => status === 'running')
+      .map(({ id, title, agentType, startedAt }) => {
+        return { id, kind: 'agent' as const, title: cutText(title || agentType || '', TITLE_LIMIT), startedAt };
+      });
+    if (atWork.length > 0) helpers.set(turnId, atWork);
+    else helpers.delete(turnId);
+    this.#show(place);
+  }
+
+  #show({ client, agentId, threadId, externalThreadId }: TurnAtWork): void {
+    const ofChat = [...this.#sessions.values()].filter((one) => one.client === client && one.threadId === threadId);
+    const items = ofChat.flatMap(({ helpers, commands }) => [...[...helpers.values()].flat(), ...commands]);
+    this.#list.replace(client, agentId, threadId, items.slice(0, MOST_ITEMS));
+    const session = this.#sessions.get(externalThreadId);
+    if (session?.commands.length === 0 && session.helpers.size === 0) this.#sessions.delete(externalThreadId);
   }
 
   /** Null when no helper of the turn is at work. */
   turn(agentId: string, turnId: string): TurnAtWork | null {
     const [externalThreadId, session] =
-      [...this.#sessions].find(([, one]) => one.agentId === agentId && one.turns.has(turnId)) ?? [];
+      [...this.#sessions].find(([, one]) => one.agentId === agentId && one.helpers.has(turnId)) ?? [];
     return externalThreadId === undefined || !session ? null : { ...session, externalThreadId };
   }
 
@@ -68,13 +78,8 @@ export class LeftAtWork {
   #sessionOf({ client, externalThreadId, agentId, threadId }: TurnAtWork): Session {
     const known = this.#sessions.get(externalThreadId);
     if (known?.client === client) return known;
-    const session: Session = { client, agentId, threadId, commands: [], turns: new Set() };
+    const session: Session = { client, agentId, threadId, commands: [], helpers: new Map() };
     this.#sessions.set(externalThreadId, session);
     return session;
-  }
-
-  #settle(externalThreadId: string): void {
-    const session = this.#sessions.get(externalThreadId);
-    if (session?.commands.length === 0 && session.turns.size === 0) this.#sessions.delete(externalThreadId);
   }
 }

@@ -64,6 +64,8 @@ export class OrphanedDeliveries {
   readonly #ids = new Set<string>();
   /** What is known of turns whose program went away. */
   readonly #lostTurns = new Map<string, EndedTurn>();
+  /** Messages on which a program worked when it ended by itself. */
+  readonly #cutOff = new Set<string>();
   readonly #turns = new Map<string, Semaphore.Semaphore>();
   readonly #background = new BackgroundWork();
 
@@ -77,13 +79,17 @@ export class OrphanedDeliveries {
 
   addTurn(turn: EndedTurn): void {
     this.#lostTurns.set(turn.turnId, turn);
-    this.add(this.#ports.mailbox.findDeliveriesByTurn(turn.agentId, turn.turnId).map(({ delivery }) => delivery.id));
+    const deliveries = this.#ports.mailbox.findDeliveriesByTurn(turn.agentId, turn.turnId);
+    const ids = deliveries.map(({ delivery }) => delivery.id);
+    this.add(ids);
+    if (!turn.isStopped) for (const id of ids) this.#cutOff.add(id);
   }
 
   /** Nobody knows whether the program has the input. While it runs on, that can still show. */
   addStart(starting: StartingTurn): void {
     const { agentId, client, deliveryIds } = starting;
     this.add(deliveryIds);
+    if (!client.running && !starting.isStopped) for (const id of deliveryIds) this.#cutOff.add(id);
     if (client.running) this.#inBackground(this.#ask(agentId, SHOWS_LATE_MS, () => starting.turnId === null && client.running));
     else this.#ports.lifecycle.turns.unexpect(starting);
   }
@@ -233,6 +239,7 @@ export class OrphanedDeliveries {
       conversations.queries.readTurnAssistantMessages(agent.id, threadId, turnId).length === 0
     ) {
       // It was told to begin, and died before it did.
+      for (const id of deliveryIds) this.#cutOff.delete(id);
       this.#settle(orphans, turnId, 'interrupted', () => mailbox.returnUnstarted(deliveryIds));
     } else this.#settle(orphans, turnId, 'interrupted');
   }
@@ -245,8 +252,13 @@ export class OrphanedDeliveries {
   ): void {
     first();
     const lost = this.#lostTurns.get(turnId) ?? { agentId: agent.id, threadId, turnId };
-    this.#ports.lifecycle.settleLost(lost, status);
+    const isCutOff = status === 'interrupted' && deliveryIds.some((id) => this.#cutOff.has(id));
+    if (isCutOff) {
+      const error = lost.error ?? sourceText('error.agent.programEnded');
+      this.#ports.lifecycle.settleLost({ ...lost, error }, 'failed');
+    } else this.#ports.lifecycle.settleLost(lost, status);
     this.#lostTurns.delete(turnId);
+    for (const id of deliveryIds) this.#cutOff.delete(id);
     logger.info('A turn that was cut off has been settled.', { agentId: agent.id, status });
   }
 

@@ -44,6 +44,8 @@ export interface RunningTurn extends TurnPlace {
   error: string | null;
   /** A routine's run said that it has nothing to tell. */
   hasNoUpdate: boolean;
+  /** The program was asked to end it. */
+  isStopped: boolean;
   isEnding: boolean;
 }
 

@@ -103,7 +103,7 @@ export class ThreadLifecycle {
         ? yield* sync(() => handoffText({ queries, prompts, names: namesOf(agents) }, agent.id, threadId))
         : null;
       const place = { threadId, isSideThread: runtime.isTaskThread(threadId) };
-      const params = yield* parameters.start(agent, place);
+      const params = yield* parameters.start(agent, client, place);
       const externalThreadId = yield* rewrap(client.request('thread/start', params, decodeStartedThread));
       // Before anybody can find the session: it must never be without its past.
       yield* this.#files.write('toolsets', externalThreadId, parameters.startFingerprint(agent));

@@ -34,6 +34,8 @@ export interface EndedTurn {
   readonly trace?: ConversationTurnTrace | null;
   readonly error?: string | null;
   readonly hasNoUpdate?: boolean;
+  /** The program was asked to end it. */
+  readonly isStopped?: boolean;
 }
 
 export interface TurnEndPorts {
@@ -61,7 +63,10 @@ export class TurnEnd {
   }
 
   /** Throws when nothing could be stored; then nothing has changed, and it can be called again. */
-  settle(turn: EndedTurn, status: ProviderTurnStatus): void {
+  settle(ended: EndedTurn, reported: ProviderTurnStatus): void {
+    const isSilent = reported === 'completed' && this.#isSilent(ended);
+    const turn = isSilent ? { ...ended, error: ended.error ?? sourceText('error.agent.noAnswer') } : ended;
+    const status = isSilent ? 'failed' : reported;
     const { mailbox, conversations, hooks, scheduleDrain } = this.#ports;
     const { agentId, threadId, turnId } = turn;
     const deliveries = this.#deliveriesOf(turn);
@@ -97,6 +102,21 @@ export class TurnEnd {
       scheduleDrain(answer.agentId);
     }
     scheduleDrain(agentId);
+  }
+
+  /** A person wrote, and nothing came of it: no word, no step, no card. Without a trace nobody knows. */
+  #isSilent(turn: EndedTurn): boolean {
+    const { agentId, threadId, turnId, trace, hasNoUpdate } = turn;
+    if (trace === undefined || hasNoUpdate || trace?.steps.some(({ kind }) => kind === 'tool')) return false;
+    const { messages } = this.#ports.conversations.runtime.ensureSnapshot(agentId, threadId);
+    const hasSaid = messages.some(
+      (message) =>
+        message.turnId === turnId &&
+        message.author !== 'user' &&
+        message.itemType !== 'commentary' &&
+        (message.text.trim() !== '' || message.imageGeneration !== undefined || Boolean(message.attachments?.length)),
+    );
+    return !hasSaid && this.#deliveriesOf(turn).some(({ delivery }) => delivery.sender.kind === 'user');
   }
 
   #deliveriesOf({ agentId, turnId, deliveryIds = new Set() }: EndedTurn): DeliveryContext[] {

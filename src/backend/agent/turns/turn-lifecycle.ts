@@ -201,6 +201,7 @@ export class TurnLifecycle {
       firstOutputAt: null,
       error: null,
       hasNoUpdate: false,
+      isStopped: false,
       isEnding: false,
     };
     this.turns.add(turn);
@@ -317,6 +318,7 @@ export class TurnLifecycle {
 
   #noteError(turn: RunningTurn, { message, error, willRetry }: ProviderNotificationParams['error']): void {
     const { agentId, client, threadId, turnId } = turn;
+    if (willRetry) this.#answers.takeBackUnfinished(turn);
     const { message: text } = readableProviderFailure(client.provider, new Error(error?.message ?? message ?? ''));
     if (text === '') return;
     if (willRetry) this.#options.hooks.emit({ type: 'turn-progress', agentId, threadId, turnId, detail: text });
@@ -473,6 +475,7 @@ export class TurnLifecycle {
     const turn = this.turns.get(turnId);
     if (turn === null) return yield* this.#endLeftWork(agentId, turnId);
     if (turn.agentId !== agentId || turn.isEnding) return;
+    turn.isStopped = true;
     const { client, externalThreadId: threadId } = turn;
     const request = client.request('turn/interrupt', { threadId, turnId }, () => null, { timeoutMs: INTERRUPT_ANSWER_MS });
     const asked = yield* Effect.result(request);

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { eventually } from '../../../../tests/support/eventually.ts';
+import { runCauseEffect } from '../../core/effect-boundary.ts';
 import { registerSecretValue } from '../../core/logger.ts';
 import { AppServerError } from '../../providers/clients/contract.ts';
 import { MissingProviderSessionError } from '../../providers/clients/provider-failures.ts';
@@ -48,7 +49,7 @@ describe('a message reaches its program once', () => {
     ['the program refuses the turn', 'turn/start', new AppServerError('model is gone'), 'failed', 0],
     ['the program lost the session', 'turn/start', new MissingProviderSessionError('It is gone.'), 'completed', 1],
     ['the program dies before it has the message', 'turn/start', 'dies', 'completed', 1],
-    ['the program dies once it has the message', 'turn/start', 'dies-but-taken', 'interrupted', 0],
+    ['the program dies once it has the message', 'turn/start', 'dies-but-taken', 'failed', 0],
     ['the session cannot start in time', 'thread/start', 'unanswered', 'completed', 1],
     ['the session is refused', 'thread/start', new AppServerError('unknown model'), 'failed', 0],
     ['the answer is lost, and the turn runs', 'turn/start', 'unanswered-but-taken', 'completed', 1],
@@ -71,7 +72,7 @@ describe('a message reaches its program once', () => {
   });
 });
 
-test('a program that is killed in the middle of its turn leaves its text, marked as interrupted, and the queue goes on', async () => {
+test('a program that is killed in the middle of its turn leaves its text, the message says so, and the queue goes on', async () => {
   const run = await temporaryTurns();
   const { box, conversations, program, turns } = run;
   program.play = (turn) => turn.say('Half of it');
@@ -79,16 +80,82 @@ test('a program that is killed in the middle of its turn leaves its text, marked
   turns.drain.scheduleDrain('ann');
   await eventually(() => expect(program.turns).toHaveLength(1));
   const second = box.say('ann', 'And then this');
-  program.play = (turn) => turn.end();
+  program.play = (turn) => {
+    turn.say('Done');
+    turn.end();
+  };
   run.kill();
   await eventually(() => expect(statusOf(run, second)).toBe('completed'));
-  expect(statusOf(run, first)).toBe('interrupted');
+  expect(statusOf(run, first)).toBe('failed');
   expect(program.turns.map(({ deliveryId }) => deliveryId)).toEqual([first, second]);
   expect(conversations.runtime.ensureSnapshot('ann').messages).toMatchObject([
-    { id: first, delivery: { status: 'interrupted' } },
+    { id: first, delivery: { status: 'failed', error: 'The agent program ended while it worked on this.' } },
     { text: 'Half of it' },
     { id: second },
+    { text: 'Done' },
   ]);
+});
+
+test('a message that the person stopped is not said to have failed, even when its program dies', async () => {
+  const run = await temporaryTurns();
+  const { box, program, turns } = run;
+  program.play = () => {};
+  const id = box.say('ann', 'A long task');
+  turns.drain.scheduleDrain('ann');
+  await eventually(() => expect(program.turns).toHaveLength(1));
+  program.faults.set('turn/interrupt', 'dies');
+  await runCauseEffect(turns.controls.stopDelivery(id));
+  run.kill();
+  await eventually(() => expect(statusOf(run, id)).toBe('interrupted'));
+});
+
+test('an answer that the program begins anew after a lost connection stands in the chat once', async () => {
+  const run = await temporaryTurns();
+  const { box, conversations, program, turns } = run;
+  program.play = (turn) => {
+    const { threadId, turnId } = turn;
+    const write = (itemId: string, delta: string) =>
+      program.client.send({ method: 'item/agentMessage/delta', params: { threadId, turnId, itemId, delta } });
+    turn.say('First I look.');
+    for (const itemId of ['first try', 'second try']) {
+      write(itemId, 'The answer ');
+      write(itemId, 'is');
+      program.client.send({
+        method: 'error',
+        params: { threadId, turnId, error: { message: 'Reconnecting' }, willRetry: true },
+      });
+    }
+    turn.say('The answer is 42.');
+    turn.end();
+  };
+  const id = box.say('ann', 'What is it?');
+  turns.drain.scheduleDrain('ann');
+  await eventually(() => expect(statusOf(run, id)).toBe('completed'));
+  const texts = () => conversations.runtime.ensureSnapshot('ann').messages.map(({ text }) => text);
+  expect(texts()).toEqual(['What is it?', 'First I look.', 'The answer is 42.']);
+  await run.restart();
+  expect(run.conversations.runtime.ensureSnapshot('ann').messages.map(({ text }) => text)).toEqual(texts());
+});
+
+test('a turn from which nothing came says so to the person, but not to another agent', async () => {
+  const run = await temporaryTurns();
+  const { box, program, turns } = run;
+  program.play = (turn) => turn.end();
+  const asked = box.say('ann', 'Are you there?');
+  box.tell('ben', ['ann'], 'For your information', { expectsReply: false });
+  const [told = ''] = box.mailbox.queuedDeliveryIds('ann').filter((id) => id !== asked);
+  turns.drain.scheduleDrain('ann');
+  await eventually(() => expect([statusOf(run, asked), statusOf(run, told)]).toEqual(['failed', 'completed']));
+  expect(box.mailbox.getDelivery(asked)?.delivery.error).toBe('No answer came.');
+
+  program.play = ({ threadId, turnId, end }) => {
+    const item = { type: 'commandExecution', id: 'step', command: 'ls', status: 'completed' };
+    program.client.send({ method: 'item/completed', params: { threadId, turnId, item } });
+    end();
+  };
+  const worked = box.say('ann', 'Look around');
+  turns.drain.scheduleDrain('ann');
+  await eventually(() => expect(statusOf(run, worked)).toBe('completed'));
 });
 
 test('what a program did while nobody listened comes into the chat once, in its place and without secrets', async () => {

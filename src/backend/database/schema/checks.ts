@@ -1,7 +1,7 @@
-import { sourceText } from '@tevu/i18n/source-text';
 import { createTevuLogger } from '../../core/logger.ts';
 import type { Connection } from '../connection.ts';
 import { requiredNumberColumn } from '../rows.ts';
+import { DamagedDatabaseError } from '../storage-failures.ts';
 
 const logger = createTevuLogger('database');
 
@@ -32,5 +32,5 @@ export const assertQuickCheck = (connection: Connection): void => {
   const problems = connection.rows('PRAGMA quick_check(20)').map((row) => row.quick_check);
   if (problems.length === 1 && problems[0] === 'ok') return;
   logger.error('The Tevu database failed its integrity check.', problems);
-  throw new Error(sourceText('error.backend.databaseIntegrity'));
+  throw new DamagedDatabaseError();
 };

@@ -3,7 +3,7 @@
  * use the person's accounts, and what the application keeps for itself. The network is open to them, so what they read can leave
  * the computer.
  */
-import { readdirSync } from 'node:fs';
+import { existsSync, readdirSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 
@@ -21,10 +21,12 @@ const SIGN_IN_FILES: readonly (readonly [variable: string | null, folder: string
   [null, '.local/share/opencode', 'auth.json'],
   [null, 'AppData/Roaming/Cursor', 'auth.json'],
 ];
+/** Of programs that are here: a sandbox cannot close two files in a folder that does not exist, and then starts no command at all. */
 const signInFiles = (): string[] =>
   SIGN_IN_FILES.flatMap(([variable, folder, ...files]) => {
     const named = variable === null ? undefined : process.env[variable];
-    return [join(homedir(), folder), ...(named ? [named] : [])].flatMap((place) => files.map((file) => join(place, file)));
+    const places = [join(homedir(), folder), ...(named ? [named] : [])].filter((place) => existsSync(place));
+    return places.flatMap((place) => files.map((file) => join(place, file)));
   });
 
 /** In the application's own folder: what an agent needs to work, and the files that people attach. */

@@ -223,6 +223,8 @@ export const PROGRAM_REQUEST_METHODS = [
   'execCommandApproval',
   'applyPatchApproval',
   'item/tool/requestUserInput',
+  /** The program goes on meanwhile, and reads the answer in a message of the person. */
+  'tevu/question',
   'item/tool/call',
   'mcpServer/elicitation/request',
 ] as const;

@@ -66,7 +66,7 @@ export class AgentProcesses {
       workspaceAccessEnforced(agent) && agentProviderDescriptor(provider).workspaceEnforcement === 'confined-process';
     const { providerAccountId: account = DEFAULT_PROVIDER_ACCOUNT } = agent;
     const accountId = account !== DEFAULT_PROVIDER_ACCOUNT && accounts?.has(provider, account) ? account : null;
-    if (!isConfined && accountId === null) return null;
+    if (!isConfined && accountId === null && !agentProviderDescriptor(provider).ownProcess) return null;
     return { confinement: isConfined ? { writableRoots: workspaceWritableRoots(agent, hooks.sharedRoot()) } : null, accountId };
   }
 

@@ -16,6 +16,7 @@ import { codexDriver } from '../clients/drivers/codex.ts';
 import type { ProviderDriver } from '../clients/drivers/driver.ts';
 import type { ProgramProvider } from '../clients/program-detection.ts';
 import { ProviderProcesses } from '../clients/provider-processes.ts';
+import { bareContext } from '../clients/testing/bare-context.ts';
 import type { AddedAccounts, ProviderRuntimeHooks } from './hooks.ts';
 import { ProviderRuntime, type ProviderRuntimeOptions } from './provider-runtime.ts';
 
@@ -69,7 +70,7 @@ const startRuntime = async (
     useSettings: { off: () => off, set: () => Effect.void },
     processes,
     hooks,
-    clientContext: { agentEnvironment: () => ({}), closedPlaces: () => [], serverReads: () => null },
+    clientContext: bareContext,
     accounts: null,
     signIns: null,
     emit: () => {},

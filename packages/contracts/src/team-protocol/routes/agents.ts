@@ -32,7 +32,7 @@ import { decodeAccountUsage, decodeAgentStatus } from '../../provider-status.ts'
 import { decodeQueuedMessageReceipt } from '../../queue.ts';
 import { decodeSidebarLayout, parseSidebarLayoutAction } from '../../sidebar-layout.ts';
 import { agentReference, done, download, noFields, pageFields } from './bodies.ts';
-import { admins, family, get, members, onAgent, patch, post, put, queryFields, remove } from './route.ts';
+import { admins, family, get, members, onAgent, patch, post, putFile, queryFields, remove } from './route.ts';
 
 const analyticsQuery = queryFields({ startDate: 'startDate', endDate: 'endDate', timeZone: 'timeZone' });
 const duplication: Decoder<{ agentId: string; operationId: string }> = decoder(
@@ -112,9 +112,9 @@ export const agentRoutes = {
     ),
     delete: remove(admins, { request: agentReference, answer: done, released: {} }, { path: '' }),
     avatar: get(onAgent('view'), { request: agentReference, answer: download }),
-    setAvatar: put(
+    setAvatar: putFile(
       onAgent('manage'),
-      { request: agentReference, answer: decodeAgentSummary, upload: true, released: { answer: 'agent' } },
+      { request: agentReference, answer: decodeAgentSummary, released: { answer: 'agent' } },
       { path: '/avatar' },
     ),
     removeAvatar: remove(

@@ -3,7 +3,7 @@ import { type Decoder, decoder, filled, identifier, record, text } from '../../d
 import { decodeWorkspaceDirectory, parseListWorkspaceDirectory } from '../../file-requests.ts';
 import { INPUT_LIMITS } from '../../input-limits.ts';
 import { done, download } from './bodies.ts';
-import { family, get, members, onAgent, post, queryFields, remove } from './route.ts';
+import { family, get, members, onAgent, post, postFile, queryFields, remove } from './route.ts';
 
 const named: Decoder<{ name: string }> = decoder(record({ name: text(INPUT_LIMITS.attachmentName, 1) }), 'Invalid attachment.');
 const attachment: Decoder<{ attachmentId: string }> = decoder(record({ attachmentId: identifier }), 'Invalid attachment.');
@@ -15,13 +15,12 @@ export const attachmentsRoutes = family(
   { base: '/v1/attachments', space: true },
   {
     /** The name goes in the address, the type of the file in its header. */
-    upload: post(
+    upload: postFile(
       members,
       {
         request: named,
         answer: decodeAttachment,
         query: queryFields({ name: 'name' }),
-        upload: true,
         released: { answer: 'attachment' },
       },
       { path: '', status: 201 },

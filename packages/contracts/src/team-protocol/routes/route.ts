@@ -85,14 +85,17 @@ export interface RouteBodies<Input, Answer> {
   /** Reads the fields of path, query and body as one record. */
   readonly request: Decoder<Input>;
   readonly answer: Decoder<Answer>;
-  readonly query?: QueryFields<Input>;
-  /** The body is a file, and its type stands in the header. */
-  readonly upload?: true;
+  readonly query?: QueryFields<NoInfer<Input>>;
   /**
    * For routes that every version has: the names of their released bodies. Without a request there is no body, without an answer
    * no value. Other routes have one form for all.
    */
   readonly released?: { readonly request?: ReleasedRequest; readonly answer?: ReleasedAnswer };
+}
+
+/** Its body is a file, and the type of the file stands in the header. */
+export interface FileUpload {
+  readonly upload: true;
 }
 
 export interface TeamRoute<
@@ -116,6 +119,7 @@ export interface TeamRoute<
   /** The text of a refusal for want of the capability. */
   readonly unsupported: string;
   readonly bodies: RouteBodies<Input, Answer>;
+  readonly upload?: true;
 }
 
 interface RowOptions {
@@ -142,9 +146,18 @@ const row =
     { path, status = bodies.released && bodies.released.answer === undefined ? 204 : 200 }: RowOptions = {},
   ): RouteRow<Input, Answer, Access> => ({ method, access, bodies, status, ...(path !== undefined && { path }) });
 
+const upload =
+  (method: RouteMethod) =>
+  <Access extends RouteAccess, Input extends InputFor<Access>, Answer>(
+    access: Access,
+    bodies: RouteBodies<Input, Answer>,
+    options?: RowOptions,
+  ): RouteRow<Input, Answer, Access> & FileUpload => ({ ...row(method)(access, bodies, options), upload: true });
+
 export const get = row('GET');
 export const post = row('POST');
-export const put = row('PUT');
+export const postFile = upload('POST');
+export const putFile = upload('PUT');
 export const patch = row('PATCH');
 export const remove = row('DELETE');
 
@@ -158,7 +171,7 @@ interface FamilyOptions<Space extends boolean> {
 }
 type RoutesOf<Rows, Space extends boolean> = {
   readonly [Key in keyof Rows]: Rows[Key] extends RouteRow<infer Input, infer Answer, infer Access>
-    ? TeamRoute<Input, Answer, Access, Space>
+    ? TeamRoute<Input, Answer, Access, Space> & (Rows[Key] extends FileUpload ? FileUpload : unknown)
     : never;
 };
 

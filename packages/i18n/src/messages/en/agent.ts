@@ -91,9 +91,12 @@ export default defineMessages('agent', {
   'agent.setup.allowAllAction': 'Never ask',
   'agent.setup.allowAllConfirm': 'Let this agent work without asking?',
   'agent.setup.allowAllFailed': '{name} still asks before it acts',
-  'agent.setup.askNote': 'The agent asks before it changes files outside of its folder or runs something risky.',
+  'agent.setup.askNote':
+    'The agent asks before it changes files outside of its folder or runs something risky. It can read your other files and use the internet without asking.',
   'agent.setup.beingMade': 'Being made',
   'agent.setup.create': 'Create the agent',
+  'agent.setup.discard': 'Discard',
+  'agent.setup.discarded': 'The new agent was discarded',
   'agent.setup.firstAgent': 'Your first agent',
   'agent.setup.firstTitle': 'What should your first agent do?',
   'agent.setup.instructions': 'Instructions',

@@ -67,8 +67,10 @@ export default defineMessages('app', {
   'app.settingsPage.title': 'Settings',
   'app.settingsPage.version': 'Version {version}',
   'app.sidebar.show': 'Show the list',
-  'app.standingApproval.editsDescription': '{name} changes files without asking. Commands still wait for you.',
-  'app.standingApproval.editsDescriptionUnnamed': 'The agent changes files without asking. Commands still wait for you.',
+  'app.standingApproval.editsDescription':
+    '{name} changes files without asking. Commands that change anything outside of its folder still wait for you. It can read your other files and use the internet.',
+  'app.standingApproval.editsDescriptionUnnamed':
+    'The agent changes files without asking. Commands that change anything outside of its folder still wait for you. It can read your other files and use the internet.',
   'app.standingApproval.editsTitle': 'Let {name} edit files?',
   'app.standingApproval.editsTitleUnnamed': 'Let the agent edit files?',
   'app.tasks.action.answer': 'Answer',

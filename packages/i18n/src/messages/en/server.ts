@@ -35,6 +35,7 @@ export default defineMessages('server', {
   'server.connection.conversationFailed': 'The chat could not be loaded.',
   'server.connection.failedDescription': 'Check the connection, then try again.',
   'server.connection.failedTitle': 'The server could not be reached',
+  'server.connection.localFailedTitle': 'Your chats could not be loaded',
   'server.connection.loading': 'Opening {name}…',
   'server.connection.nextRetry': 'Next try in {seconds} s.',
   'server.connection.panelsFailed': 'Some parts could not be loaded.',

@@ -11,6 +11,7 @@ export default defineMessages('sidebar', {
   'sidebar.agentMenu.moveTo': 'Move to',
   'sidebar.agentMenu.mute': 'Mute notifications',
   'sidebar.agentMenu.muteFailed': 'The notifications of {name} could not be changed',
+  'sidebar.agentMenu.openBeside': 'Open beside',
   'sidebar.agentMenu.openWindow': 'Open in a window',
   'sidebar.agentMenu.pin': 'Pin',
   'sidebar.agentMenu.rename': 'Rename…',

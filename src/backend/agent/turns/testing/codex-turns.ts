@@ -1,11 +1,14 @@
 /** Turns on a real child process, for tests that kill one or the other. */
+
 import type { AgentEvent } from '@tevu/contracts/agent-events';
 import { Effect } from 'effect';
 import type { Conversations } from '../../../conversations/conversations.ts';
 import { TevuDatabase } from '../../../database/tevu-database.ts';
 import { createMailboxStore, type MailboxStore } from '../../../mailbox/mailbox-store.ts';
 import { silentHooks } from '../../../mailbox/testing/silent-hooks.ts';
+import { codexDriver } from '../../../providers/clients/drivers/codex.ts';
 import { ProviderProcesses } from '../../../providers/clients/provider-processes.ts';
+import { bareContext } from '../../../providers/clients/testing/bare-context.ts';
 import { ProviderRuntime } from '../../../providers/runtime/provider-runtime.ts';
 import type { Turns } from '../turns.ts';
 import { scriptedTurns } from './scripted-turns.ts';
@@ -69,7 +72,8 @@ export const startCodexTurns = async (options: Options): Promise<CodexTurns> => 
       onProviderResumed: (provider) => turns.providerResumed(provider),
       onAgentClientLost: (agentId, client) => turns.agentClientLost(agentId, client),
     },
-    clientContext: { agentEnvironment: () => ({}), closedPlaces: () => [], serverReads: () => null },
+    clientContext: bareContext,
+    drivers: [codexDriver],
     accounts: null,
     signIns: null,
     emit: () => {},

@@ -26,6 +26,7 @@ import { CodexFileChanges } from './codex-file-changes.ts';
 import { readCodexHistory } from './codex-history.ts';
 import { codexNotification } from './codex-notifications.ts';
 import { CodexPhases } from './codex-phases.ts';
+import { codexQuestion } from './codex-questions.ts';
 import { CodexTurnWork } from './codex-turn-work.ts';
 
 const logger = createTevuLogger('codex');
@@ -271,6 +272,11 @@ export class CodexAppServerClient extends ClientEmitter implements AgentProvider
       this.#programRequests.endTurn(turn);
     }
     this.#fileChanges.hear(method, params);
+    const question = codexQuestion(method, params);
+    if (question !== null) {
+      if (question !== 'told') this.emit('request', question);
+      return;
+    }
     if (method === 'serverRequest/resolved' && isDynamicRecord(params)) this.#programRequests.endOne(params.requestId);
     for (const notification of this.#phases.follow(codexNotification(method, params))) this.emit('notification', notification);
     this.#turnWork.hear(method, params);

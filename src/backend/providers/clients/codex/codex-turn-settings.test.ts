@@ -1,7 +1,7 @@
 import { mkdir, realpath, symlink, writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { temporaryFolder } from '../../../core/testing/temporary-folder.ts';
 import { closedPlaces } from '../closed-places.ts';
 import { readableAround } from '../server-reads.ts';
@@ -47,13 +47,18 @@ it('a server opens what lies around its closed places, and never a way into them
 it('a personal computer closes sign-ins and what the application keeps for itself, but not what people attach', async () => {
   const userData = await temporaryFolder();
   for (const folder of ['Transfers', 'Tevu', 'something-new']) await mkdir(join(userData, folder));
+  const account = await temporaryFolder();
+  vi.stubEnv('CODEX_HOME', account);
+  vi.stubEnv('CLAUDE_CONFIG_DIR', join(account, 'missing'));
+  onTestFinished(() => void vi.unstubAllEnvs());
   const [, , , profile = ''] = codexProfileArguments(null, closedPlaces(userData));
   const closed = ['tevu.db', 'tevu.db-wal', 'logs', 'browser', 'secret-storage.key', 'something-new'].map((name) =>
     join(userData, name),
   );
-  for (const path of [join(homedir(), '.codex/auth.json'), join(homedir(), '.claude/.credentials.json'), ...closed]) {
+  for (const path of [join(account, 'auth.json'), join(homedir(), '.claude.json'), ...closed]) {
     expect(profile).toContain(`${JSON.stringify(path)}="deny"`);
   }
   for (const path of ['Transfers', 'Tevu']) expect(profile).not.toContain(JSON.stringify(join(userData, path)));
   expect(profile).not.toContain(JSON.stringify(userData));
+  expect(profile).not.toContain('missing');
 });

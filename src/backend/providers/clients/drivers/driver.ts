@@ -3,10 +3,13 @@ import type { ProviderId } from '@tevu/contracts/agents';
 import type { UsageResetOutcome } from '@tevu/contracts/provider-administration';
 import type { AgentStatus } from '@tevu/contracts/provider-status';
 import type { Effect } from 'effect';
+import type { StartProcess } from '../acp/acp-connection.ts';
+import type { ClaudeTurnContext } from '../claude/claude-client.ts';
 import type { AccountReadResult, AgentProviderClient, ProviderClientOperationError } from '../contract.ts';
 import type { LocatedProgram, ProgramProvider } from '../program-detection.ts';
 import type { ProviderProcesses } from '../provider-processes.ts';
 import type { ServerReads } from '../server-reads.ts';
+import type { ToolBridge } from '../tool-bridge.ts';
 
 export type ProviderAccount = AccountReadResult['account'];
 
@@ -21,6 +24,18 @@ export interface ProviderClientContext {
   readonly closedPlaces: () => readonly string[];
   /** Null unless this computer is a server. */
   readonly serverReads: () => ServerReads | null;
+  readonly toolBridge: ToolBridge;
+  readonly turnContext: ClaudeTurnContext;
+  /** The key that the person saved for a provider. */
+  readonly apiKey: (provider: ProviderId) => string | null;
+  /** An empty folder, for sessions that only list models. */
+  readonly discoveryFolder: (name: string) => string;
+  /** A file of this one client, which nobody but the person can read. */
+  readonly privateFile: (name: string) => string;
+  /** How a process is started that is kept to some folders; it throws where this computer cannot confine it. */
+  readonly confine: (provider: ProviderId, confinement: Confinement) => StartProcess;
+  /** The person's own endpoints, as OpenCode reads them. */
+  readonly openCodeProviders: () => Readonly<Record<string, unknown>>;
 }
 
 /** Keeps a whole process to these folders. */

@@ -1,12 +1,13 @@
 import { isProviderId } from '@tevu/contracts/agents';
 import { LOCAL_SERVER_ID } from '@tevu/contracts/servers';
+import { messageWithoutReference } from '@tevu/contracts/user-errors';
 import { Button } from '@tevu/ui/button.tsx';
 import { useText } from '@tevu/ui/text.tsx';
-import { createSignal, Match, onMount, Show, Switch } from 'solid-js';
+import { createMemo, createSignal, Match, onMount, Show, Switch } from 'solid-js';
 import { PluggedParts } from '../../plugged-parts.tsx';
 import { conversationPort, providersPort } from '../../ports.ts';
 import { useConversation } from '../conversation/conversation-context.tsx';
-import { useUiErrors } from '../conversation/ui-errors-context.tsx';
+import { type UiError, useUiErrors } from '../conversation/ui-errors-context.tsx';
 import { useAgents } from '../workspace/agents-context.tsx';
 import { useComposers } from './composers-context.tsx';
 import { ComposerErrorBanner, ComposerUpdateNotice, ProviderNotice, QueueEditNotice } from './notices/composer-notices.tsx';
@@ -17,7 +18,7 @@ import { wayOutOf } from './notices/way-out.ts';
 
 /** What a person should know before writing to an agent, the newest failure last. */
 export const ChatNotices = (props: ChatNoticeProps) => {
-  const { t } = useText();
+  const { t, errorDetails } = useText();
   const composers = useComposers();
   const { chat } = useConversation();
   const { agentOf, agentStatus } = useAgents();
@@ -41,14 +42,31 @@ export const ChatNotices = (props: ChatNoticeProps) => {
     return action === 'retry' && isProviderId(provider) ? providersPort().restartProvider(provider) : props.onChooseModel();
   };
 
-  const error = () => errorsOf(props.target).at(-1);
   const [isRetrying, setRetrying] = createSignal(false);
-  /** The person's last message, when the agent failed at it. Other computers cannot repeat a delivery. */
+  /** The person's last message, when the agent failed at it. */
+  const failedMessage = () => {
+    const last = chat(agentId).messages.findLast(({ author }) => author === 'you');
+    return last?.status === 'failed' && last.turnId !== undefined ? last : undefined;
+  };
+  /** Other computers cannot repeat a delivery. */
   const failed = () => {
-    const { messages, threadId } = chat(agentId);
-    const last = messages.findLast(({ author }) => author === 'you');
-    if (!isLocal || last?.status !== 'failed' || last.turnId === undefined || threadId === null) return undefined;
-    return { agentId, threadId, deliveryId: last.id, failedAttemptId: last.turnId };
+    const { threadId } = chat(agentId);
+    const last = failedMessage();
+    if (!isLocal || !last || threadId === null) return undefined;
+    return { agentId, threadId, deliveryId: last.id, failedAttemptId: last.turnId! };
+  };
+  const [closedFailure, setClosedFailure] = createSignal<string>();
+  /** What was told while the window was open; after a restart the message itself still says why it failed. */
+  const error = createMemo((): UiError | undefined => {
+    const told = errorsOf(props.target).at(-1);
+    const last = failedMessage();
+    if (told || !last?.failure || last.turnId === closedFailure()) return told;
+    const { message, reference = null } = errorDetails(last.failure, messageWithoutReference(last.failure));
+    return { id: 0, message, original: last.failure, run: null, reference };
+  });
+  const dismiss = ({ id }: UiError): void => {
+    setClosedFailure(failedMessage()?.turnId);
+    dismissUiError(props.target, id);
   };
   const retry = async (): Promise<void> => {
     const request = failed();
@@ -102,7 +120,7 @@ export const ChatNotices = (props: ChatNoticeProps) => {
                   </Match>
                 </Switch>
               }
-              onDismiss={() => dismissUiError(props.target, shown().id)}
+              onDismiss={() => dismiss(shown())}
             />
           );
         }}

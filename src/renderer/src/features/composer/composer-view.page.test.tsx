@@ -1,5 +1,6 @@
 import type { AttachmentSummary } from '@tevu/contracts/ipc-attachments';
 import { serializeAttachmentReference, serializeChatTagReference } from '@tevu/contracts/message-markers';
+import { conversationRights } from '@tevu/ui/features/conversation/conversation-rights.ts';
 import type {} from '@vitest/browser-playwright';
 import '@tevu/ui/base.css';
 import { createSignal } from 'solid-js';
@@ -33,6 +34,7 @@ beforeEach(() => {
   dispose = render(
     () => (
       <ComposerView
+        rights={conversationRights('agent')}
         draft={draft()}
         onDraftChange={setDraft}
         offered={{ agents: [faye], skills: [], mcpServers: [] }}

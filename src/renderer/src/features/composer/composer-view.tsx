@@ -1,5 +1,6 @@
 import type { AttachmentSummary } from '@tevu/contracts/ipc-attachments';
 import { attachmentReferenceIds } from '@tevu/contracts/message-markers';
+import type { ConversationRights } from '@tevu/ui/features/conversation/conversation-rights.ts';
 import { type SendShortcut, sendShortcutAriaKey, sendShortcutHint } from '@tevu/ui/features/conversation/send-shortcut.ts';
 import { Lightbox } from '@tevu/ui/features/message-text/lightbox/lightbox.tsx';
 import { MessageQuote } from '@tevu/ui/features/message-text/message-quote.tsx';
@@ -28,6 +29,8 @@ export interface ComposerReply {
 export interface ComposerViewProps {
   readonly draft: ComposerDraft;
   readonly onDraftChange: (change: (draft: ComposerDraft) => ComposerDraft) => void;
+  /** What the chat allows. */
+  readonly rights: ConversationRights;
   readonly offered: Omit<Mentionable, 'attachments'>;
   readonly label: string;
   readonly placeholder: string;
@@ -136,13 +139,13 @@ export const ComposerView = (props: ComposerViewProps) => {
             onValueChange={(text) => props.onDraftChange((draft) => draftWithText(draft, text, released))}
             offered={{
               get people() {
-                return props.offered.people;
+                return props.rights.mentionPeople ? props.offered.people : undefined;
               },
               get agents() {
-                return props.offered.agents;
+                return props.rights.mentionAgents ? props.offered.agents : [];
               },
               get skills() {
-                return props.offered.skills;
+                return props.rights.skill ? props.offered.skills : [];
               },
               get mcpServers() {
                 return props.offered.mcpServers;
@@ -196,7 +199,7 @@ export const ComposerView = (props: ComposerViewProps) => {
                   : undefined
               }
             />
-            {props.start}
+            {props.rights.modelPicker && props.start}
           </>
         }
         end={

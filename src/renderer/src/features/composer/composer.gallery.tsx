@@ -3,6 +3,7 @@ import { serializeAttachmentReference, serializeChatTagReference } from '@tevu/c
 import type { QueueDelivery } from '@tevu/contracts/queue';
 import type { InstalledSkill } from '@tevu/contracts/skills';
 import { Button } from '@tevu/ui/button.tsx';
+import { conversationRights } from '@tevu/ui/features/conversation/conversation-rights.ts';
 import { createSignal, type JSX } from 'solid-js';
 import { ComposerView, type ComposerViewProps } from './composer-view.tsx';
 import type { ContextUsage } from './context-usage/context-usage.ts';
@@ -104,6 +105,7 @@ const Stage = (props: Partial<ComposerViewProps> & { text?: string; files?: Atta
     <div class="composer-wrap" style={{ 'max-width': '732px' }}>
       {props.above}
       <ComposerView
+        rights={conversationRights('agent')}
         draft={draft()}
         onDraftChange={setDraft}
         offered={offered}

@@ -15,7 +15,7 @@ import { useSettings } from '../settings/settings-context.tsx';
 import { useAgents } from '../workspace/agents-context.tsx';
 import { ChatNotices } from './chat-notices.tsx';
 import './composer.css';
-import { agentChat } from '../conversation/model/chat-target.ts';
+import { agentChat, rightsIn } from '../conversation/model/chat-target.ts';
 import { type ComposerReply, ComposerView } from './composer-view.tsx';
 import { useComposers } from './composers-context.tsx';
 import { contextUsageOf } from './context-usage/context-usage.ts';
@@ -52,7 +52,7 @@ const AgentComposer = (props: { agent: AgentProfile }) => {
   let openModels = (): void => {};
 
   // What the agent does.
-  const isWorking = (): boolean => turns.activeTurns[target.id] !== undefined;
+  const isWorking = (): boolean => (turns.activeTurns[target.id] ?? turns.startingMessage(target.id)) !== undefined;
   const isForQueue = (): boolean => isWorking() && (props.agent.busyMessageMode ?? generalSettings().busyMessageMode) === 'queue';
   const thread = (): string => threadKey(target.id, props.agent.threadId);
   const contextUsage = createMemo(() => contextUsageOf(turns.contextStates[thread()]));
@@ -133,6 +133,7 @@ const AgentComposer = (props: { agent: AgentProfile }) => {
       <QueuePanel target={target} />
       <ComposerView
         draft={draft()}
+        rights={rightsIn(target)}
         onDraftChange={(changed) => composers.changeDraft(target, changed)}
         offered={{
           get agents() {

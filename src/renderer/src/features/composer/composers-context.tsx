@@ -28,7 +28,7 @@ const composers = createSimpleContext({
   init: (): Composers => {
     const { t } = useText();
     const { servers } = useServers();
-    const { appendUiError, clearUiErrors } = useUiErrors();
+    const { appendUiError, clearUiErrors, dismissUiError, errorsOf } = useUiErrors();
     const fail = (target: ChatTarget, failure: unknown, fallback: MessageKey): void =>
       appendUiError(target, failure, t(fallback));
 
@@ -39,7 +39,13 @@ const composers = createSimpleContext({
     const returnFocus = (): void => open.returnFocus();
     addEventListener('focus', returnFocus);
     onCleanup(() => removeEventListener('focus', returnFocus));
-    const drafts = createDrafts(storage, (target, failure) => fail(target, failure, 'composer.error.keepDraft'));
+    const drafts = createDrafts(storage, {
+      onFailure: (target, failure) => fail(target, failure, 'composer.error.keepDraft'),
+      onRecovery: (target) => {
+        const told = t('composer.error.keepDraft');
+        for (const { id, message } of errorsOf(target)) if (message === told) dismissUiError(target, id);
+      },
+    });
     const { changeDraft } = drafts;
     const draftOf: Composers['draftOf'] = (target) => drafts.chatOf(target).draft;
 

@@ -17,16 +17,20 @@ const edit: QueueEdit = {
 };
 
 const ends: (() => void)[] = [];
-const openWindow = async (): Promise<Drafts> => {
+const strict: Parameters<typeof createDrafts>[1] = {
+  onFailure: (_target, failure) => {
+    throw failure;
+  },
+  onRecovery: () => {},
+};
+const openWindow = async (options = strict): Promise<Drafts> => {
   const storage = openComposerStorage();
   const drafts = createRoot((dispose) => {
     ends.push(() => {
       dispose();
       storage.close();
     });
-    return createDrafts(storage, (_target, failure) => {
-      throw failure;
-    });
+    return createDrafts(storage, options);
   });
   await drafts.whenLoaded;
   return drafts;
@@ -105,4 +109,24 @@ it('finds what older builds wrote, and keeps every chat of an agent, a channel a
   await vi.waitFor(async () => expect(await storage.readChats()).toHaveLength(5));
   const reopened = await openWindow();
   expect([target, ...others].map((chat) => reopened.chatOf(chat).draft.text)).toEqual(['before', '0', '1', '2', '3']);
+});
+
+it('keeps what was written while the disk was full, once there is room again', async () => {
+  const told: string[] = [];
+  const drafts = await openWindow({ onFailure: () => told.push('refused'), onRecovery: () => told.push('kept') });
+  const { transaction } = IDBDatabase.prototype;
+  const full = vi.spyOn(IDBDatabase.prototype, 'transaction').mockImplementation(function (this: IDBDatabase) {
+    // What the browser does then: every later use of this connection fails.
+    this.close();
+    throw new DOMException('No room.', 'QuotaExceededError');
+  });
+  write(drafts, 'first');
+  await vi.waitFor(() => expect(told).toEqual(['refused']));
+  write(drafts, 'first and last');
+  const attempts = full.mock.calls.length;
+  await vi.waitFor(() => expect(full.mock.calls.length).toBeGreaterThan(attempts), 5000);
+  full.mockImplementation(transaction);
+  await vi.waitFor(() => expect(told).toEqual(['refused', 'kept']), 5000);
+  full.mockRestore();
+  expect(textsOf(await openWindow())).toEqual(['first and last', undefined]);
 });

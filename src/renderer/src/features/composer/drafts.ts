@@ -5,6 +5,8 @@ import type { ComposerStorage } from './storage/composer-storage.ts';
 
 /** While somebody types, the draft is written this often. */
 const SAVE_PAUSE_MS = 250;
+/** After the disk refused it. */
+const RETRY_MS = 2000;
 
 export interface Drafts {
   /** False for the moment in which they are read. Nobody can write before. */
@@ -26,12 +28,20 @@ const withForeignEdit = (chat: ChatDraft, stored: ChatDraft | null): ChatDraft =
   return { ...chat, draft: stored?.draft ?? EMPTY_DRAFT, edit: { ...edit, backup: chat.draft } };
 };
 
+interface DraftsOptions {
+  /** Once, until the words of the chat are on the disk after all. */
+  readonly onFailure: (target: ChatTarget, failure: unknown) => void;
+  readonly onRecovery: (target: ChatTarget) => void;
+}
+
 /** What stands in the composers of all chats. It is written in the background, and other windows follow. */
-export const createDrafts = (storage: ComposerStorage, onFailure: (target: ChatTarget, failure: unknown) => void): Drafts => {
+export const createDrafts = (storage: ComposerStorage, { onFailure, onRecovery }: DraftsOptions): Drafts => {
   const chats = new Map<string, Signal<ChatDraft>>();
   const unsaved = new Set<string>();
   /** Chats in which an edit began or ended here, and nobody else knows yet. */
   const edited = new Set<string>();
+  /** Chats of which the person knows that they are not on the disk. */
+  const refused = new Set<string>();
   const [areLoaded, setLoaded] = createSignal(false);
 
   const signalOf = (target: ChatTarget): Signal<ChatDraft> => {
@@ -53,17 +63,25 @@ export const createDrafts = (storage: ComposerStorage, onFailure: (target: ChatT
         ownEdits.has(chatKey(chat.target)) ? chat : withForeignEdit(chat, stored),
       );
       for (const chat of kept) if (!changed.includes(chat) && !unsaved.has(chatKey(chat.target))) show(chat);
+      for (const { target } of changed) if (refused.delete(chatKey(target))) onRecovery(target);
     } catch (failure) {
-      for (const { target } of changed) onFailure(target, failure);
+      for (const key of ownEdits) edited.add(key);
+      for (const { target } of changed) {
+        const key = chatKey(target);
+        unsaved.add(key);
+        if (!refused.has(key)) onFailure(target, failure);
+        refused.add(key);
+      }
     }
   };
   let saving = false;
+  let hasLeft = false;
   const save = async (): Promise<void> => {
     if (saving) return;
     saving = true;
-    while (unsaved.size > 0) {
+    while (unsaved.size > 0 && !hasLeft) {
       await saveNow();
-      await new Promise((resolve) => setTimeout(resolve, SAVE_PAUSE_MS));
+      await new Promise((resolve) => setTimeout(resolve, refused.size > 0 ? RETRY_MS : SAVE_PAUSE_MS));
     }
     saving = false;
   };
@@ -105,6 +123,7 @@ export const createDrafts = (storage: ComposerStorage, onFailure: (target: ChatT
   onCleanup(() => {
     removeEventListener('pagehide', leave);
     leave();
+    hasLeft = true;
   });
 
   return {

@@ -12,6 +12,8 @@ import { ServerScopeBoundary } from '../../server-scope.tsx';
 import { ServersProvider } from '../servers/servers-context.tsx';
 import { PlatformProvider } from '../window/platform-context.tsx';
 import { AgentsProvider } from '../workspace/agents-context.tsx';
+import { OpenedChatProvider } from '../workspace/chats/opened-chat-context.tsx';
+import { LayoutProvider } from '../workspace/layout-context.tsx';
 import { SpacesProvider } from '../workspace/spaces-context.tsx';
 import { WindowPageProvider } from '../workspace/window-page-context.tsx';
 import { AgentEventsProvider } from './agent-events-context.tsx';
@@ -23,9 +25,11 @@ import { UiErrorsProvider, useUiErrors } from './ui-errors-context.tsx';
 
 const Providers = nestedProviders([
   WindowPageProvider,
+  LayoutProvider,
   UiErrorsProvider,
   AgentEventsProvider,
   SpacesProvider,
+  OpenedChatProvider,
   AgentsProvider,
   TurnsProvider,
   ConversationProvider,

@@ -8,8 +8,7 @@ import type { AgentMessage } from './model/agent-message.ts';
 import type { ByKey } from './turns.ts';
 
 /** One chat: a stretch of its rows without gaps, and what is known of the rest. */
-export interface AgentChat {
-  readonly agentId: string;
+export interface ChatRows {
   /** Null until somebody has written. */
   readonly threadId: string | null;
   /**
@@ -37,6 +36,10 @@ export interface AgentChat {
    * chat is left or the person marks it read.
    */
   readonly unreadFrom: { readonly messageId: string; readonly count: number } | null;
+}
+
+export interface AgentChat extends ChatRows {
+  readonly agentId: string;
 }
 
 export interface Conversations {

@@ -97,6 +97,8 @@ const turns = createSimpleContext({
       queueReads.set(snapshot.agentId, (queueReads.get(snapshot.agentId) ?? 0) + 1);
       queues.set(snapshot.agentId, snapshot);
     });
+    const startingMessage = (agentId: string): string | undefined =>
+      queues.values[agentId]?.deliveries.find(({ status, turnId }) => status === 'starting' && turnId === null)?.id;
     /** One change for all of them: every row of the sidebar follows the queues. */
     const loadQueues = async (agentIds: readonly string[]): Promise<void> => {
       const reads = agentIds.map(async (agentId) => {
@@ -213,6 +215,7 @@ const turns = createSimpleContext({
 
     return {
       activeTurns: activeTurns.values,
+      startingMessage,
       turnProgress: turnProgress.values,
       queues: queues.values,
       failedTurns: failedTurns.values,
@@ -288,7 +291,11 @@ const turns = createSimpleContext({
         attempt({ agentId, failure: 'reorder' }, () => port().reorderQueue({ agentId, deliveryIds: [...deliveryIds] }, serverId)),
       stopActiveTurn: async (agentId) => {
         const turnId = activeTurns.values[agentId];
-        if (turnId === undefined) return false;
+        const deliveryId = startingMessage(agentId);
+        if (turnId === undefined) {
+          if (deliveryId === undefined) return false;
+          return await attempt({ agentId, failure: 'stop' }, () => port().stopDelegation({ deliveryId }, serverId));
+        }
         // Asked before the stop ends them.
         const stopped = whoIsStopped(agentId, turnId);
         const isTaken = await attempt({ agentId, failure: 'stop' }, () => port().interrupt({ agentId, turnId }, serverId));
@@ -296,6 +303,7 @@ const turns = createSimpleContext({
         if (isTaken && names.length > 1) toast.success(t('chat.delegation.stopped.toast', { names: names.join(', ') }));
         return isTaken;
       },
+      stopTurn: (agentId, turnId) => attempt({ agentId, failure: 'stop' }, () => port().interrupt({ agentId, turnId }, serverId)),
       acknowledgeFailedTurn: (agentId) => {
         const turnId = untrack(() => failedTurns.values[agentId]);
         if (turnId === undefined) return;

@@ -48,6 +48,8 @@ export interface Turns {
   readonly activeTurns: ByKey<string>;
   readonly turnProgress: ByKey<TurnProgress>;
   readonly queues: ByKey<AgentQueueSnapshot>;
+  /** A message on its way into a turn that the agent's program has not begun yet. */
+  readonly startingMessage: (agentId: string) => string | undefined;
   /** What last went wrong in the agent's own chat, until somebody has seen it or the agent works again. */
   readonly failedTurns: ByKey<string>;
   /** Agents that reached a limit of their provider. `resetsAt` counts seconds. */
@@ -90,7 +92,10 @@ export interface Turns {
   readonly steerQueuedMessage: (agentId: string, deliveryId: string) => Promise<boolean>;
   readonly updateQueuedMessage: (change: QueuedMessageUpdate) => Promise<boolean>;
   readonly reorderQueue: (agentId: string, deliveryIds: readonly string[]) => Promise<boolean>;
+  /** Also one that has not begun yet. */
   readonly stopActiveTurn: (agentId: string) => Promise<boolean>;
+  /** Also one that is over and left helpers at work. */
+  readonly stopTurn: (agentId: string, turnId: string) => Promise<boolean>;
   /** The person has seen what went wrong. */
   readonly acknowledgeFailedTurn: (agentId: string) => void;
   readonly dismissNextStepSuggestion: (agentId: string, threadId: string) => void;

@@ -3,13 +3,14 @@ import { Show } from 'solid-js';
 import { PartNotice } from '../../part-notice.tsx';
 import { useServers } from './servers-context.tsx';
 
-/** On the sheet of a server that does not answer. */
+/** On the sheet of a server that does not answer. This computer can always be reached, so there it is the data that fails. */
 export const ServerUnreachableNotice = (props: { onRetry: () => void }) => {
   const { t } = useText();
+  const { activeServer } = useServers();
   return (
     <PartNotice
       centered
-      text={t('server.connection.failedTitle')}
+      text={t(activeServer()?.kind === 'remote' ? 'server.connection.failedTitle' : 'server.connection.localFailedTitle')}
       action={t('server.connection.retry')}
       onAction={() => props.onRetry()}
     />

@@ -5,7 +5,10 @@ import { useText } from '@tevu/ui/text.tsx';
 import { type Accessor, Match, mapArray, Switch } from 'solid-js';
 import { useConversation } from '../conversation/conversation-context.tsx';
 import type { AgentProfile } from '../conversation/model/agent-profile.ts';
+import { agentChat } from '../conversation/model/chat-target.ts';
 import { useTurns } from '../conversation/turns-context.tsx';
+import { useUiErrors } from '../conversation/ui-errors-context.tsx';
+import { useServers } from '../servers/servers-context.tsx';
 import { useAgents } from '../workspace/agents-context.tsx';
 import type { ListedChat } from '../workspace/chats/chat-kind.ts';
 import { useAgentStates } from './agent-states-context.tsx';
@@ -15,7 +18,10 @@ const AgentLine = (props: { readonly agent: AgentProfile }) => {
   const text = useText();
   const { turnProgress } = useTurns();
   const { agentState, latestAnswers } = useAgentStates();
+  const { errorsOf } = useUiErrors();
+  const serverId = useServers().activeServerId()!;
   const state = () => agentState(props.agent.id);
+  const failure = (): string | undefined => errorsOf(agentChat(serverId, props.agent.id)).at(-1)?.message;
   const preview = (): string => latestAnswers[props.agent.id]?.text ?? props.agent.preview;
   const label = () => state() && sidebarAgentStateLabel(state()!, text);
   const wait = () => {
@@ -35,7 +41,7 @@ const AgentLine = (props: { readonly agent: AgentProfile }) => {
         )}
       </Match>
       <Match when={state()?.kind === 'working'}>{turnProgress[props.agent.id]?.detail || label()}</Match>
-      <Match when={state()?.kind === 'failed'}>{preview() || label()}</Match>
+      <Match when={state()?.kind === 'failed'}>{failure() ?? label()}</Match>
       <Match when={state()?.kind === 'limited' || state()?.kind === 'routine'}>{label()}</Match>
     </Switch>
   );

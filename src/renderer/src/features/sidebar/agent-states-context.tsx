@@ -2,6 +2,7 @@ import type { SidebarAgentState } from '@tevu/ui/features/agent-state/agent-stat
 import { type Accessor, createMemo, mapArray } from 'solid-js';
 import { createSimpleContext } from '../../simple-context.tsx';
 import { useConversation } from '../conversation/conversation-context.tsx';
+import { threadKey } from '../conversation/model/keys.ts';
 import { useTurns } from '../conversation/turns-context.tsx';
 import { samePlainValue } from '../settings/plain-values.ts';
 import { useAgents } from '../workspace/agents-context.tsx';
@@ -18,13 +19,26 @@ const agentStates = createSimpleContext({
     const waits = createMemo(() => agentWaits(turns), undefined, {
       equals: (one, other) => samePlainValue([...one], [...other]),
     });
+    const withHelpers = createMemo(
+      () => {
+        const isAtWork = ({ id, threadId }: { readonly id: string; readonly threadId: string | null }): boolean =>
+          turns.backgroundWork[threadKey(id, threadId)]?.some(({ kind }) => kind === 'agent') === true;
+        return new Set(agentList().flatMap((agent) => (isAtWork(agent) ? agent.id : [])));
+      },
+      undefined,
+      { equals: (one, other) => samePlainValue([...one], [...other]) },
+    );
     const activity: AgentActivity = {
       activeTurns: turns.activeTurns,
+      startingMessage: turns.startingMessage,
       queues: turns.queues,
       failedTurns: turns.failedTurns,
       usageLimits: turns.usageLimits,
       unreadReplies,
       recentReplies,
+      get withHelpers() {
+        return withHelpers();
+      },
       get waits() {
         return waits();
       },

@@ -8,9 +8,11 @@ const nothing: AgentActivity = {
   activeTurns: {},
   queues: {},
   failedTurns: {},
+  startingMessage: () => undefined,
   usageLimits: {},
   unreadReplies: {},
   recentReplies: {},
+  withHelpers: new Set(),
 };
 /** Messages of routines in the agent's queue. */
 const routines = (...deliveries: [status: QueueDelivery['status'], turnId?: string][]) => ({

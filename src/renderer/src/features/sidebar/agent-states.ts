@@ -46,10 +46,12 @@ const routineBadge = (
   return null;
 };
 
-export interface AgentActivity extends Pick<Turns, 'activeTurns' | 'queues' | 'failedTurns' | 'usageLimits'> {
+export interface AgentActivity extends Pick<Turns, 'activeTurns' | 'startingMessage' | 'queues' | 'failedTurns' | 'usageLimits'> {
   readonly waits: ReadonlyMap<string, SidebarWait>;
   readonly unreadReplies: ByKey<number>;
   readonly recentReplies: ByKey<true>;
+  /** Agents that have helpers at work after their turn. */
+  readonly withHelpers: ReadonlySet<string>;
 }
 
 /** What an agent is doing: first what a person must do, then what happens, then what has happened. */
@@ -59,7 +61,8 @@ export const sidebarAgentState = (agentId: string, activity: AgentActivity): Sid
   const failedTurn = activity.failedTurns[agentId];
   const routine = routineBadge(activity.queues[agentId], failedTurn);
   if (routine?.phase === 'running') return routine;
-  if (activity.activeTurns[agentId] !== undefined) return { kind: 'working' };
+  const isWorking = (activity.activeTurns[agentId] ?? activity.startingMessage(agentId)) !== undefined;
+  if (isWorking || activity.withHelpers.has(agentId)) return { kind: 'working' };
   const limit = activity.usageLimits[agentId];
   if (limit) return { kind: 'limited', resetsAt: limit.resetsAt };
   if (routine?.phase === 'failed') return routine;

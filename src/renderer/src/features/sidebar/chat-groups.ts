@@ -1,19 +1,22 @@
 /** Where each chat stands in the sidebar. A chat stands in one place only. */
 import type { SidebarLayoutAction, SidebarLayoutSnapshot } from '@tevu/contracts/sidebar-layout';
+import type { ChatEntry } from '../conversation/model/chat-target.ts';
 
 export const UNASSIGNED_SECTION = 'unassigned';
 export const PEOPLE_SECTION = 'people';
 
-interface Chat {
-  readonly id: string;
-}
+type Chat = ChatEntry;
+
+/** Members of the team have a section of their own. */
+export const isMovable = ({ kind }: Chat): boolean => kind !== 'person';
 
 export const isCustomSection = ({ sections }: SidebarLayoutSnapshot, sectionId: string): boolean =>
   sections.some(({ id }) => id === sectionId);
 
 /** A section that is gone leaves its chats without one. */
-export const assignedSectionId = (layout: SidebarLayoutSnapshot, chatId: string): string => {
-  const sectionId = layout.agentAssignments[chatId];
+export const assignedSectionId = (layout: SidebarLayoutSnapshot, chat: Chat): string => {
+  if (!isMovable(chat)) return PEOPLE_SECTION;
+  const sectionId = layout.agentAssignments[chat.id];
   return sectionId !== undefined && isCustomSection(layout, sectionId) ? sectionId : UNASSIGNED_SECTION;
 };
 
@@ -29,7 +32,7 @@ export const chatsBySection = <Item extends Chat>(
   items: readonly Item[],
   layout: SidebarLayoutSnapshot,
 ): ReadonlyMap<string, readonly Item[]> =>
-  Map.groupBy(sortByLayoutOrder(items, layout), ({ id }) => assignedSectionId(layout, id));
+  Map.groupBy(sortByLayoutOrder(items, layout), (chat) => assignedSectionId(layout, chat));
 
 export interface ChatPlace {
   readonly chatId: string;

@@ -1,19 +1,21 @@
 import type { SidebarLayoutAction } from '@tevu/contracts/sidebar-layout';
 import { useText } from '@tevu/ui/text.tsx';
 import { toast } from '@tevu/ui/toast.tsx';
+import type { ListedChat } from '../workspace/chats/chat-kind.ts';
 import {
   appendChatAction,
   type ChatPlace,
   moveChatAction,
   movedOnto,
   moveSectionAction,
+  PEOPLE_SECTION,
   type SectionPlace,
 } from './chat-groups.ts';
 import type { Sidebar } from './sidebar-context.tsx';
 
 interface ChatMovesOptions {
   readonly sidebar: Sidebar;
-  readonly nameOf: (chatId: string) => string;
+  readonly chatOf: (chatId: string) => ListedChat | undefined;
   readonly sectionLabel: (sectionId: string) => string;
   readonly sectionOf: (chatId: string) => string;
   /** All chats of a section, and those that show in it. */
@@ -26,7 +28,8 @@ interface ChatMovesOptions {
 /** Every way in which a person moves something in the sidebar. Each says how it went, and never fails. */
 export const createChatMoves = (options: ChatMovesOptions) => {
   const { t } = useText();
-  const { sidebar, nameOf, sectionLabel, sectionOf, sectionChatIds, shownChatIds, shownPinnedIds, visibleSectionIds } = options;
+  const { sidebar, chatOf, sectionLabel, sectionOf, sectionChatIds, shownChatIds, shownPinnedIds, visibleSectionIds } = options;
+  const nameOf = (chatId: string): string => chatOf(chatId)?.name ?? '';
 
   /** True when the host has done it. */
   const send = async (action: SidebarLayoutAction | null): Promise<boolean> => {
@@ -76,6 +79,8 @@ export const createChatMoves = (options: ChatMovesOptions) => {
     /** One place up or down, at the end of a section into the next one that is open. */
     moveChat: async (chatId: string, step: -1 | 1): Promise<void> => {
       const sectionId = sectionOf(chatId);
+      // TODO(direct-messages): a person changes places with the next one, which this computer remembers.
+      if (sectionId === PEOPLE_SECTION) return;
       const ids = shownChatIds(sectionId);
       const place = ids.indexOf(chatId);
       if (place === -1) return;
@@ -84,7 +89,9 @@ export const createChatMoves = (options: ChatMovesOptions) => {
         await placeChat(chatId, { chatId: neighbour, sectionId, placement: step < 0 ? 'before' : 'after' });
         return;
       }
-      const sections = visibleSectionIds().filter((id) => id === sectionId || !sidebar.sectionIsCollapsed(id));
+      const sections = visibleSectionIds().filter(
+        (id) => id === sectionId || (id !== PEOPLE_SECTION && !sidebar.sectionIsCollapsed(id)),
+      );
       const next = sections[sections.indexOf(sectionId) + step];
       const first = next && step > 0 ? shownChatIds(next)[0] : undefined;
       if (next && first) await placeChat(chatId, { chatId: first, sectionId: next, placement: 'before' });
@@ -92,7 +99,9 @@ export const createChatMoves = (options: ChatMovesOptions) => {
     },
 
     pin: (chatId: string): void => {
-      sidebar.changePinnedItems((items) => [...items.filter((item) => item.id !== chatId), { kind: 'agent', id: chatId }]);
+      const kind = chatOf(chatId)?.kind;
+      if (kind === undefined || kind === 'person') return;
+      sidebar.changePinnedItems((items) => [...items.filter((item) => item.id !== chatId), { kind, id: chatId }]);
       sidebar.announce(t('sidebar.announce.pinned', { name: nameOf(chatId) }));
     },
     unpin: (chatId: string): void => {

@@ -21,7 +21,7 @@ const ALL = 'all';
 /** Which chats the list shows. While a chat is dragged, and none is pinned yet, it can be pinned here. */
 export const SidebarChatFilterTabs = () => {
   const { t } = useText();
-  const { draggedChat, filterCount, pinnedAgents } = useSidebarNav();
+  const { draggedChat, filterCount, pinnedChats } = useSidebarNav();
   const sidebar = useSidebar();
   let row!: HTMLDivElement;
   /** The row scrolls sideways, and fades where there is more. */
@@ -66,7 +66,7 @@ export const SidebarChatFilterTabs = () => {
           </For>
         </DropdownMenu.Content>
       </DropdownMenu>
-      <Show when={draggedChat() !== null && pinnedAgents().length === 0}>
+      <Show when={draggedChat() !== null && pinnedChats().length === 0}>
         <div class="sidebar-pin-drop" aria-hidden="true">
           <PinIcon />
           {t('sidebar.drop.pin')}

@@ -1,42 +1,42 @@
-import { AgentStateAvatar } from '@tevu/ui/features/agent-state/agent-state-avatar.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { For, Show } from 'solid-js';
-import type { AgentProfile } from '../conversation/model/agent-profile.ts';
+import type { ListedChat } from '../workspace/chats/chat-kind.ts';
 import { useNavigation } from '../workspace/navigation-context.tsx';
-import { createChatWords, UnreadCount } from './agent-row.tsx';
+import { createChatWords, UnreadCount } from './chat-row.tsx';
 import { useSidebarNav } from './sidebar-nav-context.tsx';
 import './pinned-chats.css';
 
-const PinnedChat = (props: { readonly agent: AgentProfile }) => {
+const PinnedChat = (props: { readonly chat: ListedChat }) => {
   const { t } = useText();
-  const { agent } = props;
-  const { selectAgent } = useNavigation();
+  const { chat } = props;
+  const { selectChat } = useNavigation();
   const list = useSidebarNav();
-  const { state, unread, stateLabel } = createChatWords(agent);
+  const stateLabel = createChatWords(chat);
   const accessibleName = (): string => {
-    const label = stateLabel();
-    return label
-      ? t('sidebar.pinned.agentWithState', { name: agent.name, state: label })
-      : t('sidebar.pinned.agent', { name: agent.name });
+    const state = stateLabel();
+    const kind = chat.kind === 'channel' ? 'channel' : 'agent';
+    return state
+      ? t(`sidebar.pinned.${kind}WithState`, { name: chat.name, state })
+      : t(`sidebar.pinned.${kind}`, { name: chat.name });
   };
   return (
-    <li class="sidebar-pinned-chat" data-chat-id={agent.id} data-pinned-key={agent.id} draggable="true">
+    <li class="sidebar-pinned-chat" data-chat-id={chat.id} data-pinned-key={chat.id} draggable="true">
       <button
         type="button"
         class="sidebar-pinned-tile"
-        classList={{ 'agent-row-active': list.isActive(agent.id) }}
-        data-item={agent.id}
+        classList={{ 'agent-row-active': list.isActive(chat.id) }}
+        data-item={chat.id}
         data-sound-navigate=""
         aria-label={accessibleName()}
-        aria-pressed={list.isActive(agent.id)}
+        aria-pressed={list.isActive(chat.id)}
         aria-keyshortcuts="Shift+F10 Alt+ArrowLeft Alt+ArrowRight"
-        tabIndex={list.isTabStop(agent.id) ? 0 : -1}
-        onClick={() => selectAgent(agent.id)}
+        tabIndex={list.isTabStop(chat.id) ? 0 : -1}
+        onClick={() => selectChat(chat)}
       >
-        <AgentStateAvatar agent={agent} state={state()} live />
-        <span class="agent-row-name">{agent.name}</span>
+        {chat.face()}
+        <span class="agent-row-name">{chat.name}</span>
       </button>
-      <UnreadCount count={unread()} />
+      <UnreadCount count={chat.unread} />
     </li>
   );
 };
@@ -44,11 +44,11 @@ const PinnedChat = (props: { readonly agent: AgentProfile }) => {
 /** The chats that the person wants at hand, as tiles above all others. */
 export const PinnedChats = () => {
   const { t } = useText();
-  const { pinnedAgents } = useSidebarNav();
+  const { pinnedChats } = useSidebarNav();
   return (
-    <Show when={pinnedAgents().length > 0}>
+    <Show when={pinnedChats().length > 0}>
       <ul class="sidebar-pinned" aria-label={t('sidebar.pinned.title')}>
-        <For each={pinnedAgents()}>{(agent) => <PinnedChat agent={agent} />}</For>
+        <For each={pinnedChats()}>{(chat) => <PinnedChat chat={chat} />}</For>
       </ul>
     </Show>
   );

@@ -2,12 +2,12 @@ import { INPUT_LIMITS } from '@tevu/contracts/input-limits';
 import { Button } from '@tevu/ui/button.tsx';
 import { ConfirmDialog } from '@tevu/ui/confirm-dialog.tsx';
 import { Dialog } from '@tevu/ui/dialog.tsx';
-import { AgentAvatar } from '@tevu/ui/features/avatar/agent-avatar.tsx';
 import { Field } from '@tevu/ui/field.tsx';
 import { Input } from '@tevu/ui/input.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { createSignal, Match, Switch } from 'solid-js';
 import { useAgentActions } from '../agents/agent-actions-context.tsx';
+import { AgentDeleteDialog } from '../agents/deletion/agent-delete-dialog.tsx';
 import type { AgentProfile } from '../conversation/model/agent-profile.ts';
 import { useAgents } from '../workspace/agents-context.tsx';
 import { useSidebar } from './sidebar-context.tsx';
@@ -22,31 +22,6 @@ interface AgentDialogProps {
   readonly agent: AgentProfile;
   readonly onClose: () => void;
 }
-
-/** The deletion itself can be taken back for a while. */
-const AgentDeleteDialog = (props: AgentDialogProps & { readonly onConfirm: () => void }) => {
-  const { t } = useText();
-  return (
-    <ConfirmDialog
-      open
-      tone="destructive"
-      media={<AgentAvatar agent={props.agent} style={{ '--agent-avatar-size': '44px' }} />}
-      title={t('sidebar.delete.title', { name: props.agent.name })}
-      description={
-        <>
-          {t('sidebar.delete.agentDescription')} <strong>{t('sidebar.delete.agentFiles')}</strong>
-        </>
-      }
-      confirmLabel={t('common.delete')}
-      initialFocus="cancel"
-      onCancel={props.onClose}
-      onConfirm={() => {
-        props.onConfirm();
-        props.onClose();
-      }}
-    />
-  );
-};
 
 const RenameAgentDialog = (props: AgentDialogProps) => {
   const { t, errorMessage } = useText();

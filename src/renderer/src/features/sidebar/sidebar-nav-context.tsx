@@ -1,9 +1,12 @@
 import { useText } from '@tevu/ui/text.tsx';
 import { createEffect, createMemo, createSelector, createSignal, onCleanup } from 'solid-js';
 import { createSimpleContext } from '../../simple-context.tsx';
-import type { AgentProfile } from '../conversation/model/agent-profile.ts';
+import { type ChatEntry, isSameChat } from '../conversation/model/chat-target.ts';
 import { samePlainValue } from '../settings/plain-values.ts';
 import { useAgents } from '../workspace/agents-context.tsx';
+import type { ListedChat } from '../workspace/chats/chat-kind.ts';
+import { useChats } from '../workspace/chats/chats-context.tsx';
+import { useOpenedChat } from '../workspace/chats/opened-chat-context.tsx';
 import { useLayout } from '../workspace/layout-context.tsx';
 import { useAgentStates } from './agent-states-context.tsx';
 import { assignedSectionId, chatsBySection, PEOPLE_SECTION, UNASSIGNED_SECTION } from './chat-groups.ts';
@@ -17,39 +20,48 @@ export const NEEDS_YOU_GROUP = '+needs-you';
 
 const HIGHLIGHT_MS = 1000;
 
-const isSameList = <Entry,>(one: readonly Entry[], other: readonly Entry[]): boolean =>
+export const isSameList = <Entry,>(one: readonly Entry[], other: readonly Entry[]): boolean =>
   one.length === other.length && one.every((entry, index) => entry === other[index]);
 
 /** What the list shows where, and what has the focus in it. */
 const createSidebarNav = () => {
   const { t } = useText();
-  const { agentList, agentListSettled, agentOf, agentSetup, activeAgentId, userHiddenAgentIds } = useAgents();
-  const { agentState, waitingAgentIds } = useAgentStates();
+  const { agentList, agentListSettled, agentSetup, activeAgentId } = useAgents();
+  const { waitingAgentIds } = useAgentStates();
+  const { chats } = useChats();
+  const { openedChat } = useOpenedChat();
   const { leftPanelCompact } = useLayout();
   const sidebar = useSidebar();
 
   // Who stands where.
 
-  const chatsWhere = (holds: (agent: AgentProfile) => boolean) => agentList().filter(holds);
-  const shown = createMemo(() => chatsWhere(({ id }) => !userHiddenAgentIds().has(id)), undefined, { equals: isSameList });
-  const hiddenAgents = createMemo(() => chatsWhere(({ id }) => userHiddenAgentIds().has(id)), undefined, { equals: isSameList });
-  const pinnedAgents = createMemo(
-    () => sidebar.pinnedItems().flatMap(({ id }) => shown().find((agent) => agent.id === id) ?? []),
+  /** Chats are known by their ids here, as in the layout of the host. */
+  const byId = createMemo(() => new Map(chats().map((chat) => [chat.id, chat])));
+  const listedChat = (id: string): ListedChat | undefined => byId().get(id);
+  /** The chat that the window shows, or would show without the setup of an agent. */
+  const shownChatId = (): string | null => openedChat()?.id ?? activeAgentId();
+
+  const shown = createMemo(() => chats().filter(({ isHidden }) => !isHidden), undefined, { equals: isSameList });
+  const hiddenChats = createMemo(() => chats().filter(({ isHidden }) => isHidden), undefined, { equals: isSameList });
+  const pinnedChats = createMemo(
+    () => sidebar.pinnedItems().flatMap((item) => shown().find((chat) => isSameChat(chat, item)) ?? []),
     undefined,
     { equals: isSameList },
   );
   const inSections = createMemo(() => {
-    const pinned = new Set(pinnedAgents());
-    return shown().filter((agent) => !pinned.has(agent));
+    const pinned = new Set(pinnedChats());
+    return shown().filter((chat) => !pinned.has(chat));
   });
-  const waitingAgents = createMemo(
-    () => waitingAgentIds().flatMap((id) => inSections().find((agent) => agent.id === id) ?? []),
+  const waitingChats = createMemo(
+    () => [
+      ...inSections().filter(({ kind, state }) => kind !== 'agent' && state?.kind === 'waiting'),
+      ...waitingAgentIds().flatMap((id) => inSections().find((chat) => isSameChat(chat, { kind: 'agent', id })) ?? []),
+    ],
     undefined,
     { equals: isSameList },
   );
 
-  const fits = (agentId: string, filter: SidebarChatFilter): boolean => {
-    const state = agentState(agentId);
+  const fits = ({ state }: ListedChat, filter: SidebarChatFilter): boolean => {
     if (filter === 'working') return state?.kind === 'working' || (state?.kind === 'routine' && state.phase === 'running');
     if (filter === 'failed') return state?.kind === 'failed' || (state?.kind === 'routine' && state.phase === 'failed');
     return state?.kind === filter;
@@ -58,27 +70,26 @@ const createSidebarNav = () => {
   const filtered = createMemo((before: { filter: SidebarChatFilter | null; ids: ReadonlySet<string> } | undefined) => {
     const filter = sidebar.chatFilter();
     if (filter === null) return { filter, ids: new Set<string>() };
-    const stays = (id: string): boolean => id === activeAgentId() && before?.filter === filter && before.ids.has(id);
-    const ids = inSections().flatMap(({ id }) => (fits(id, filter) || stays(id) ? [id] : []));
+    const stays = (id: string): boolean => id === shownChatId() && before?.filter === filter && before.ids.has(id);
+    const ids = inSections().flatMap((chat) => (fits(chat, filter) || stays(chat.id) ? [chat.id] : []));
     return { filter, ids: new Set(ids) };
   });
 
   /** All chats of each section, whether they show there or not: places are counted among them. */
   const sectionChats = createMemo(() => chatsBySection(shown(), sidebar.sidebarLayout()));
   const shownSectionChats = createMemo(() => {
-    const elsewhere = new Set([...pinnedAgents(), ...waitingAgents()]);
+    const elsewhere = new Set([...pinnedChats(), ...waitingChats()]);
     const { filter, ids } = filtered();
-    const isHere = (agent: AgentProfile): boolean => !elsewhere.has(agent) && (filter === null || ids.has(agent.id));
-    return new Map([...sectionChats()].map(([sectionId, agents]) => [sectionId, agents.filter(isHere)]));
+    const isHere = (chat: ListedChat): boolean => !elsewhere.has(chat) && (filter === null || ids.has(chat.id));
+    return new Map([...sectionChats()].map(([sectionId, listed]) => [sectionId, listed.filter(isHere)]));
   });
-  const chatsOf = (sectionId: string): readonly AgentProfile[] => shownSectionChats().get(sectionId) ?? [];
+  const chatsOf = (sectionId: string): readonly ListedChat[] => shownSectionChats().get(sectionId) ?? [];
 
   const [draggedChat, publishDraggedChat] = createSignal<string | null>(null);
   const visibleSectionIds = createMemo(
     () => {
       const isShown = (id: string): boolean => {
-        if (id === PEOPLE_SECTION) return false;
-        if (sidebar.chatFilter() !== null) return chatsOf(id).length > 0;
+        if (id === PEOPLE_SECTION || sidebar.chatFilter() !== null) return chatsOf(id).length > 0;
         // A chat that is dragged can leave its section.
         return id !== UNASSIGNED_SECTION || chatsOf(id).length > 0 || draggedChat() !== null;
       };
@@ -88,6 +99,7 @@ const createSidebarNav = () => {
     { equals: isSameList },
   );
   const sectionLabel = (sectionId: string): string => {
+    if (sectionId === PEOPLE_SECTION) return t('sidebar.section.people');
     const { sections } = sidebar.sidebarLayout();
     const custom = sections.find(({ id }) => id === sectionId);
     return custom?.name ?? t(sections.length > 0 ? 'sidebar.section.unassigned' : 'sidebar.section.agents');
@@ -96,16 +108,16 @@ const createSidebarNav = () => {
   // The way of the keyboard through it.
 
   const isOpen = (groupId: string): boolean => !sidebar.sectionIsCollapsed(groupId);
-  const idsOf = (agents: readonly AgentProfile[]): string[] => agents.map(({ id }) => id);
+  const idsOf = (entries: readonly ChatEntry[]): string[] => entries.map(({ id }) => id);
   /** Everything that can have the focus, from top to bottom: chats by their id, and the heads of groups. */
   const itemKeys = createMemo(
     () => [
-      ...idsOf(pinnedAgents()),
-      ...(waitingAgents().length > 0 ? [NEEDS_YOU_GROUP] : []),
-      ...(isOpen(NEEDS_YOU_GROUP) ? idsOf(waitingAgents()) : []),
+      ...idsOf(pinnedChats()),
+      ...(waitingChats().length > 0 ? [NEEDS_YOU_GROUP] : []),
+      ...(isOpen(NEEDS_YOU_GROUP) ? idsOf(waitingChats()) : []),
       ...visibleSectionIds().flatMap((id) => [id, ...(isOpen(id) ? idsOf(chatsOf(id)) : [])]),
-      ...(hiddenAgents().length > 0 ? [SIDEBAR_HIDDEN_GROUP_OPEN_ID] : []),
-      ...(sidebar.hiddenGroupIsOpen() ? idsOf(hiddenAgents()) : []),
+      ...(hiddenChats().length > 0 ? [SIDEBAR_HIDDEN_GROUP_OPEN_ID] : []),
+      ...(sidebar.hiddenGroupIsOpen() ? idsOf(hiddenChats()) : []),
     ],
     undefined,
     { equals: samePlainValue },
@@ -113,7 +125,7 @@ const createSidebarNav = () => {
   const [focusedKey, setFocusedKey] = createSignal<string | null>(null);
   const tabStop = createMemo(() => {
     const keys = itemKeys();
-    return [focusedKey(), activeAgentId()].find((key) => key !== null && keys.includes(key)) ?? keys[0];
+    return [focusedKey(), shownChatId()].find((key) => key !== null && keys.includes(key)) ?? keys[0];
   });
 
   const [element, setElement] = createSignal<HTMLElement | null>(null);
@@ -148,31 +160,33 @@ const createSidebarNav = () => {
 
   const moves = createChatMoves({
     sidebar,
-    nameOf: (agentId) => agentOf(agentId)?.name ?? '',
+    chatOf: listedChat,
     sectionLabel,
     sectionChatIds: (sectionId) => idsOf(sectionChats().get(sectionId) ?? []),
     shownChatIds: (sectionId) => idsOf(chatsOf(sectionId)),
-    shownPinnedIds: () => idsOf(pinnedAgents()),
+    shownPinnedIds: () => idsOf(pinnedChats()),
     visibleSectionIds,
-    sectionOf: (agentId) => assignedSectionId(sidebar.sidebarLayout(), agentId),
+    sectionOf: (chatId) => assignedSectionId(sidebar.sidebarLayout(), listedChat(chatId) ?? { kind: 'agent', id: chatId }),
   });
 
   return {
-    pinnedAgents,
-    waitingAgents,
-    hiddenAgents,
+    listedChat,
+    shownChatId,
+    pinnedChats,
+    waitingChats,
+    hiddenChats,
     visibleSectionIds,
     chatsOf,
     sectionLabel,
-    filterCount: (filter: SidebarChatFilter): number => inSections().filter(({ id }) => fits(id, filter)).length,
+    filterCount: (filter: SidebarChatFilter): number => inSections().filter((chat) => fits(chat, filter)).length,
     /** Nobody is there at all. */
-    isEmpty: () => agentListSettled() && agentList().length === 0,
+    isEmpty: () => agentListSettled() && chats().length === 0,
 
     itemKeys,
     isTabStop: createSelector(tabStop),
     focusedKey,
     setFocusedKey,
-    isActive: createSelector(() => (agentSetup() ? null : activeAgentId())),
+    isActive: createSelector(() => (agentSetup() ? null : shownChatId())),
     isNew: createSelector(newAgentId),
     openMenu,
     setOpenMenu,

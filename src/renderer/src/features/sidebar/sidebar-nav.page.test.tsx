@@ -4,11 +4,15 @@ import type { ServerSummary } from '@tevu/contracts/servers';
 import { emptySidebarLayout, type SidebarLayoutAction, type SidebarLayoutSnapshot } from '@tevu/contracts/sidebar-layout';
 import '@tevu/ui/base.css';
 import axe from 'axe-core';
+import { createSignal, type JSX } from 'solid-js';
 import { render } from 'solid-js/web';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { AppProviders } from '../../app-providers.tsx';
 import { ServerScope } from '../../server-scope.tsx';
+import { type ChatKind, chatKinds, type ListedChat } from '../workspace/chats/chat-kind.ts';
+import { useNavigation } from '../workspace/navigation-context.tsx';
+import { WorkspaceMiddle } from '../workspace/workspace-middle.tsx';
 import { SidebarNav } from './sidebar-nav.tsx';
 
 type Listener = (event: { serverId: string; event: AgentEvent }) => void;
@@ -86,7 +90,7 @@ afterEach(() => {
   document.documentElement.removeAttribute('data-tevu-color-scheme');
 });
 
-const open = async (count: number): Promise<HTMLElement> => {
+const open = async (count: number, beside?: () => JSX.Element): Promise<HTMLElement> => {
   const host = document.createElement('main');
   Object.assign(host.style, { display: 'flex', flexDirection: 'column', width: '264px', height: '700px' });
   document.body.replaceChildren(host);
@@ -95,6 +99,7 @@ const open = async (count: number): Promise<HTMLElement> => {
       <AppProviders>
         <ServerScope>
           <SidebarNav />
+          {beside?.()}
         </ServerScope>
       </AppProviders>
     ),
@@ -172,6 +177,70 @@ it('offers the whole list to the keyboard', async () => {
   expect([row('one').ariaExpanded, focused()]).toEqual(['false', 'unassigned']);
   await userEvent.keyboard('{ArrowDown}{Shift>}{F10}{/Shift}');
   await vi.waitFor(() => expect(document.querySelector('[role="menu"]')?.getAttribute('aria-label')).toBe('Options of Agent w'));
+});
+
+it('lists channels and people among the agents, and opens each like them', async () => {
+  const [channels, setChannels] = createSignal<readonly ListedChat[]>([]);
+  const chatOf = (kind: ListedChat['kind'], id: string): ListedChat => ({
+    kind,
+    id,
+    name: `The ${id}`,
+    face: () => null,
+    state: null,
+    unread: undefined,
+    line: () => null,
+    at: null,
+  });
+  const view = (props: { id: string }) => <p>{`Words of ${props.id}`}</p>;
+  const kinds: ChatKind[] = [
+    { id: 'channel', order: 10, create: () => ({ list: channels }), view },
+    { id: 'person', order: 20, create: () => ({ list: () => [chatOf('person', 'mara')] }), view },
+  ];
+  const plugged = chatKinds as ChatKind[];
+  plugged.push(...kinds);
+  onTestFinished(() => void plugged.splice(-kinds.length));
+  setChannels([chatOf('channel', 'news'), chatOf('channel', 'plans')]);
+  localStorage.setItem('tevu:sidebar-pins', JSON.stringify({ local: [{ kind: 'channel', id: 'plans' }] }));
+  const computer = scriptedComputer([agent('a')], {
+    sections: [{ id: 'one', name: 'One' }],
+    order: ['people', 'one', 'unassigned'],
+    agentAssignments: { news: 'one' },
+  });
+  let navigation!: ReturnType<typeof useNavigation>;
+  const Window = () => {
+    navigation = useNavigation();
+    return <WorkspaceMiddle />;
+  };
+  await open(3, () => <Window />);
+  const places = [...document.querySelectorAll<HTMLElement>('[data-item]')].map(({ dataset }) => dataset.item);
+  expect(places).toEqual(['plans', 'people', 'mara', 'one', 'news', 'unassigned', 'a']);
+
+  const shown = () => document.querySelector('main > main')?.textContent;
+  row('news').click();
+  expect([shown(), row('news').ariaPressed]).toEqual(['Words of news', 'true']);
+  row('mara').click();
+  expect(shown()).toBe('Words of mara');
+  navigation.goInHistory(-1);
+  expect(shown()).toBe('Words of news');
+
+  // A person has no place that the host knows, and nothing can join the people.
+  row('mara').focus();
+  await userEvent.keyboard('{Alt>}{ArrowDown}{/Alt}');
+  row('news').focus();
+  await userEvent.keyboard('{Alt>}{ArrowUp}{/Alt}{Alt>}{ArrowDown}{/Alt}');
+  expect(computer.wishes.mock.calls.map(([action]) => action)).toEqual([
+    { type: 'move-agent', agentId: 'news', sectionId: null, beforeAgentId: 'a' },
+  ]);
+
+  setChannels([chatOf('channel', 'plans')]);
+  expect(shown()).not.toContain('news');
+  row('mara').click();
+  row('a').click();
+  expect(navigation.openChat()).toEqual({ kind: 'agent', id: 'a' });
+  navigation.goInHistory(-1);
+  expect(shown()).toBe('Words of mara');
+  // The channel before that is gone.
+  expect(navigation.history.previous()).toBeUndefined();
 });
 
 it.each(['dark', 'light'])('%s: keeps nobody out', async (scheme) => {

@@ -23,12 +23,12 @@ const STEPS: Readonly<Record<string, -1 | 1>> = { ArrowUp: -1, ArrowLeft: -1, Ar
 const createListKeys = () => {
   const list = useSidebarNav();
   const sidebar = useSidebar();
-  const isPinned = (key: string): boolean => list.pinnedAgents().some(({ id }) => id === key);
+  const isPinned = (key: string): boolean => list.pinnedChats().some(({ id }) => id === key);
   const isSection = (key: string): boolean => list.visibleSectionIds().includes(key);
 
   const move = async (key: string, step: -1 | 1): Promise<void> => {
     if (isPinned(key)) {
-      const ids = list.pinnedAgents().map(({ id }) => id);
+      const ids = list.pinnedChats().map(({ id }) => id);
       const onto = ids[ids.indexOf(key) + step];
       if (onto) list.moves.reorderPinned(key, onto);
     } else if (isSection(key)) await list.moves.moveSection(key, step);
@@ -69,7 +69,6 @@ const createListKeys = () => {
 /** The focus stays on its row when that is drawn anew elsewhere, or in its place, and the open chat comes into view. */
 const followRows = () => {
   const list = useSidebarNav();
-  const { activeAgentId } = useAgents();
   let hasFocus = false;
   createEffect(
     on(list.itemKeys, (keys, before = []) => {
@@ -81,7 +80,7 @@ const followRows = () => {
       if (next !== undefined) list.elementOf(next)?.focus({ preventScroll: true });
     }),
   );
-  const openItem = createMemo(() => list.itemKeys().find((key) => key === activeAgentId()));
+  const openItem = createMemo(() => list.itemKeys().find((key) => key === list.shownChatId()));
   createEffect(on(openItem, (key) => key !== undefined && list.elementOf(key)?.scrollIntoView({ block: 'nearest' })));
   return {
     onFocusIn: ({ target }: FocusEvent): void => {
@@ -106,11 +105,11 @@ const Sections = () => {
   const isCreating = () => sidebar.sectionEditor()?.target.kind === 'create';
   return (
     <>
-      <Show when={list.waitingAgents().length > 0}>
+      <Show when={list.waitingChats().length > 0}>
         <SidebarGroup
           groupKey={NEEDS_YOU_GROUP}
           name={t('sidebar.section.needsYou')}
-          agents={list.waitingAgents()}
+          chats={list.waitingChats()}
           isOpen={!sidebar.sectionIsCollapsed(NEEDS_YOU_GROUP)}
           onToggle={() => sidebar.toggleSection(NEEDS_YOU_GROUP)}
         />
@@ -122,14 +121,13 @@ const Sections = () => {
       <Show when={isCreating()}>
         <SidebarSectionEditor />
       </Show>
-      <Show when={list.hiddenAgents().length > 0}>
+      <Show when={list.hiddenChats().length > 0}>
         <SidebarGroup
           groupKey={SIDEBAR_HIDDEN_GROUP_OPEN_ID}
           name={t('sidebar.hidden.title')}
-          agents={list.hiddenAgents()}
+          chats={list.hiddenChats()}
           isOpen={sidebar.hiddenGroupIsOpen()}
           onToggle={() => sidebar.toggleSection(SIDEBAR_HIDDEN_GROUP_OPEN_ID)}
-          userHidden
         />
       </Show>
     </>

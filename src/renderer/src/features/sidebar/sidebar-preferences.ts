@@ -1,5 +1,6 @@
-import { filled, list, mapOf, oneOf, optional, type Rule, record } from '@tevu/contracts/decoder-kit';
+import { filled, listing, mapOf, oneOf, optional, prepared, type Rule, record, spare } from '@tevu/contracts/decoder-kit';
 import { INPUT_LIMITS } from '@tevu/contracts/input-limits';
+import { isDynamicRecord } from '@tevu/contracts/runtime-values';
 import { createMemo } from 'solid-js';
 import { samePlainValue } from '../settings/plain-values.ts';
 import { createStoredValue } from '../workspace/stored-value.ts';
@@ -30,11 +31,16 @@ const normalizeSidebarPinnedItems = (items: readonly { readonly kind: string; re
 };
 
 const filter = oneOf(SIDEBAR_CHAT_FILTERS);
-const tabs = record({ filter: optional(filter), tabs: optional(list(filter)) });
+const tabs = record({ filter: spare(filter, 'sidebar filter'), tabs: optional(listing(filter, 'sidebar filter')) });
+
+const byServer = <Value>(rule: Rule<Value>): Rule<Record<string, Value>> =>
+  prepared(mapOf(rule), (saved) =>
+    isDynamicRecord(saved) ? Object.fromEntries(Object.entries(saved).filter(([serverId]) => serverId.trim() !== '')) : saved,
+  );
 
 /** Something that the person chose for each server. */
 const createServerChoice = <Value extends object>(key: string, rule: Rule<Value>, none: Value, serverId: string) => {
-  const stored = createStoredValue<Record<string, Value>>(key, mapOf(rule), {});
+  const stored = createStoredValue<Record<string, Value>>(key, byServer(rule), {});
   return {
     value: createMemo(() => stored.value()[serverId] ?? none, none, { equals: samePlainValue }),
     update: (change: (value: Value) => Value): void =>
@@ -50,8 +56,8 @@ const toggled = <Entry>(entries: readonly Entry[], entry: Entry): Entry[] =>
 
 /** How this person looks at the chats of a server. It stays on this computer, and all its windows share it. */
 export const createSidebarPreferences = (serverId: string) => {
-  const pins = createServerChoice(SIDEBAR_PINS_STORAGE_KEY, list(pin), [], serverId);
-  const collapsed = createServerChoice(SIDEBAR_COLLAPSED_STORAGE_KEY, list(id), [], serverId);
+  const pins = createServerChoice(SIDEBAR_PINS_STORAGE_KEY, listing(pin, 'pinned chat'), [], serverId);
+  const collapsed = createServerChoice(SIDEBAR_COLLAPSED_STORAGE_KEY, listing(id, 'collapsed section'), [], serverId);
   const chosen = createServerChoice(SIDEBAR_TABS_STORAGE_KEY, tabs, {}, serverId);
   const chatTabs = (): readonly SidebarChatFilter[] => chosen.value().tabs ?? FIRST_TABS;
   return {

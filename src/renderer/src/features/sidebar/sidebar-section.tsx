@@ -2,11 +2,11 @@ import { ChevronDownIcon, EllipsisIcon, PlusIcon } from '@tevu/ui/icon.tsx';
 import { IconButton } from '@tevu/ui/icon-button.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { createMemo, createUniqueId, For, type JSX, onCleanup, onMount, Show, untrack } from 'solid-js';
-import type { AgentProfile } from '../conversation/model/agent-profile.ts';
 import { useAgents } from '../workspace/agents-context.tsx';
-import { SidebarAgentRow } from './agent-row.tsx';
-import { isCustomSection } from './chat-groups.ts';
-import { useSidebarNav } from './sidebar-nav-context.tsx';
+import type { ListedChat } from '../workspace/chats/chat-kind.ts';
+import { isCustomSection, PEOPLE_SECTION } from './chat-groups.ts';
+import { SidebarChatRow } from './chat-row.tsx';
+import { isSameList, useSidebarNav } from './sidebar-nav-context.tsx';
 import './sidebar-section.css';
 import { INPUT_LIMITS } from '@tevu/contracts/input-limits';
 import { openRowMenu } from './row-menu.ts';
@@ -16,12 +16,11 @@ interface SidebarGroupProps {
   /** What the head is known by in the list. */
   readonly groupKey: string;
   readonly name: string;
-  readonly agents: readonly AgentProfile[];
+  readonly chats: readonly ListedChat[];
   readonly isOpen: boolean;
   readonly onToggle: () => void;
   /** Where its chats can be put, if it is a section of the layout. */
   readonly sectionId?: string;
-  readonly userHidden?: boolean;
   /** Stands in place of the head while its name is edited. */
   readonly editor?: JSX.Element;
   readonly actions?: JSX.Element;
@@ -47,7 +46,7 @@ export const SidebarGroup = (props: SidebarGroupProps) => {
             data-sound-close={props.isOpen ? '' : undefined}
             aria-expanded={props.isOpen}
             aria-controls={bodyId}
-            aria-label={t('sidebar.section.toggle', { name: props.name, count: props.agents.length })}
+            aria-label={t('sidebar.section.toggle', { name: props.name, count: props.chats.length })}
             tabIndex={list.isTabStop(props.groupKey) ? 0 : -1}
             onClick={props.onToggle}
           >
@@ -55,7 +54,7 @@ export const SidebarGroup = (props: SidebarGroupProps) => {
             <ChevronDownIcon size="sm" class={props.isOpen ? undefined : 'sidebar-section-chevron-collapsed'} />
             <Show when={!props.isOpen}>
               <span class="sidebar-section-count" aria-hidden="true">
-                {props.agents.length}
+                {props.chats.length}
               </span>
             </Show>
           </button>
@@ -63,8 +62,8 @@ export const SidebarGroup = (props: SidebarGroupProps) => {
         </div>
       </Show>
       <ul id={bodyId} hidden={!props.isOpen}>
-        <For each={props.agents} fallback={props.empty && <li class="sidebar-section-empty">{props.empty}</li>}>
-          {(agent) => <SidebarAgentRow agent={agent} userHidden={props.userHidden} />}
+        <For each={props.chats} fallback={props.empty && <li class="sidebar-section-empty">{props.empty}</li>}>
+          {(chat) => <SidebarChatRow chat={chat} />}
         </For>
       </ul>
     </div>
@@ -133,9 +132,7 @@ export const SidebarLayoutSection = (props: { readonly sectionId: string }) => {
   const list = useSidebarNav();
   const sidebar = useSidebar();
   const { sectionId } = props;
-  const agents = createMemo(() => list.chatsOf(sectionId), undefined, {
-    equals: (one, other) => one.length === other.length && one.every((agent, index) => agent === other[index]),
-  });
+  const chats = createMemo(() => list.chatsOf(sectionId), undefined, { equals: isSameList });
   const name = () => list.sectionLabel(sectionId);
   const isRenamed = (): boolean => {
     const target = sidebar.sectionEditor()?.target;
@@ -147,21 +144,23 @@ export const SidebarLayoutSection = (props: { readonly sectionId: string }) => {
       groupKey={sectionId}
       sectionId={sectionId}
       name={name()}
-      agents={agents()}
+      chats={chats()}
       isOpen={!sidebar.sectionIsCollapsed(sectionId)}
       onToggle={() => sidebar.toggleSection(sectionId)}
       empty={t('sidebar.section.empty')}
       editor={isRenamed() ? <SidebarSectionEditor /> : undefined}
       actions={
         <span class="sidebar-section-actions">
-          <IconButton
-            size="icon-xs"
-            tabIndex={-1}
-            label={t('sidebar.sectionMenu.newAgent', { name: name() })}
-            onClick={() => openAgentSetup({ sectionId: isCustom() ? sectionId : null })}
-          >
-            <PlusIcon />
-          </IconButton>
+          <Show when={sectionId !== PEOPLE_SECTION}>
+            <IconButton
+              size="icon-xs"
+              tabIndex={-1}
+              label={t('sidebar.sectionMenu.newAgent', { name: name() })}
+              onClick={() => openAgentSetup({ sectionId: isCustom() ? sectionId : null })}
+            >
+              <PlusIcon />
+            </IconButton>
+          </Show>
           <Show when={sidebar.layoutMutable()}>
             <IconButton
               size="icon-xs"

@@ -12,6 +12,8 @@ import { UiErrorsProvider, useUiErrors } from '../conversation/ui-errors-context
 import { ServersProvider } from '../servers/servers-context.tsx';
 import { PlatformProvider } from '../window/platform-context.tsx';
 import { AgentsProvider, useAgents } from './agents-context.tsx';
+import { OpenedChatProvider } from './chats/opened-chat-context.tsx';
+import { LayoutProvider } from './layout-context.tsx';
 import { leavesOf } from './panes/pane-layout.ts';
 import { SpacesProvider, useSpaces } from './spaces-context.tsx';
 import { WindowPageProvider } from './window-page-context.tsx';
@@ -67,7 +69,15 @@ const scriptedComputer = () => {
   return computer;
 };
 
-const Providers = nestedProviders([WindowPageProvider, UiErrorsProvider, AgentEventsProvider, SpacesProvider, AgentsProvider]);
+const Providers = nestedProviders([
+  WindowPageProvider,
+  LayoutProvider,
+  UiErrorsProvider,
+  AgentEventsProvider,
+  SpacesProvider,
+  OpenedChatProvider,
+  AgentsProvider,
+]);
 let unmount = (): void => {};
 beforeEach(() => localStorage.clear());
 afterEach(() => unmount());

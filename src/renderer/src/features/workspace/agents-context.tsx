@@ -12,6 +12,8 @@ import { useUiErrors } from '../conversation/ui-errors-context.tsx';
 import { useServers } from '../servers/servers-context.tsx';
 import { usePlatform } from '../window/platform-context.tsx';
 import { createAgentRoster } from './agent-roster.ts';
+import { useOpenedChat } from './chats/opened-chat-context.tsx';
+import { useLayout } from './layout-context.tsx';
 import { createPaneArrangement } from './panes/pane-arrangement.ts';
 import { createSpaceRead } from './space-read.ts';
 import { useSpaces } from './spaces-context.tsx';
@@ -42,7 +44,9 @@ const agents = createSimpleContext({
     const { appendUiError } = useUiErrors();
     const { onAgentEvent } = useAgentEvents();
     const { showAgents } = useWindowPage();
+    const { setDrawerOpen } = useLayout();
     const spaces = useSpaces();
+    const { openedChat, setOpenedChat } = useOpenedChat();
     const serverId = useServers().activeServerId()!;
     const isCurrent = createScopeGuard();
     const port = () => agentsPort().agent;
@@ -57,7 +61,9 @@ const agents = createSimpleContext({
 
     createEffect(on(spaces.spaceRevision, () => creatingAgent() || setAgentSetup(null), { defer: true }));
     const openAgentSetup = ({ sectionId = null }: Partial<AgentSetup> = {}): void => {
+      setDrawerOpen(false);
       showAgents();
+      setOpenedChat(null);
       setAgentSetup((open) => open ?? { sectionId });
     };
     const applyStoredAgents = (summaries: readonly AgentSummary[]): void =>
@@ -191,7 +197,8 @@ const agents = createSimpleContext({
 
       activeAgentId,
       setActiveAgentId,
-      activeAgent: () => agentList().find(({ id }) => id === activeAgentId()),
+      /** Undefined while the window shows a conversation with a person. */
+      activeAgent: () => (openedChat()?.kind === 'person' ? undefined : agentList().find(({ id }) => id === activeAgentId())),
       /** Which chats stand side by side. The active agent is the one in the focused pane. */
       panes,
       settingsRequest,

@@ -1,16 +1,8 @@
 import { createSignal } from 'solid-js';
+import { type ChatEntry, isSameChat } from '../conversation/model/chat-target.ts';
 import { isWriting } from './typing.ts';
 
-/** A chat that a window can show: of an agent, a channel or a member of the team. */
-export interface ChatEntry {
-  readonly kind: 'agent' | 'channel' | 'person';
-  readonly id: string;
-}
-
 const LONGEST = 50;
-
-export const isSameChat = (one: ChatEntry | null | undefined, other: ChatEntry | null | undefined): boolean =>
-  one?.kind === other?.kind && one?.id === other?.id;
 
 /** The chats that this window has shown, for Back and Forward. `exists`: the chat can still be opened. */
 export const createChatHistory = (exists: (entry: ChatEntry) => boolean) => {

@@ -10,10 +10,13 @@ import { agentChat, type ChatEntry, isSameChat } from '../conversation/model/cha
 import { toAgentMessage } from '../conversation/model/message-projection.ts';
 import { useUiErrors } from '../conversation/ui-errors-context.tsx';
 import { useServers } from '../servers/servers-context.tsx';
-import { isMac, usePlatform } from '../window/platform-context.tsx';
+import { isMac, usePlatform, usesTouchLayout } from '../window/platform-context.tsx';
 import { useAgentThreads } from './agent-threads-context.tsx';
 import { useAgents } from './agents-context.tsx';
 import { chatHistoryShortcut, createChatHistory } from './chat-history.ts';
+import type { ListedChat } from './chats/chat-kind.ts';
+import { useChats } from './chats/chats-context.tsx';
+import { useOpenedChat } from './chats/opened-chat-context.tsx';
 import { useLayout } from './layout-context.tsx';
 import { isStrayLetter, isWriting } from './typing.ts';
 import { useWindowPage } from './window-page-context.tsx';
@@ -45,9 +48,11 @@ const navigation = createSimpleContext({
     const { t } = useText();
     const { chatWindow } = usePlatform();
     const { showAgents, page } = useWindowPage();
-    const { setDrawerOpen } = useLayout();
+    const { isDrawerOpen, setDrawerOpen } = useLayout();
     const { appendUiError } = useUiErrors();
     const agents = useAgents();
+    const { chatOf } = useChats();
+    const { openedChat, setOpenedChat } = useOpenedChat();
     const threads = useAgentThreads();
     const conversation = useConversation();
     const { focusComposer } = useComposers();
@@ -59,23 +64,48 @@ const navigation = createSimpleContext({
     /** The side thread of each hit of the latest search that lies in one. */
     const threadOfHit = new Map<string, string>();
 
+    /** Whoever was writing in another chat goes on in this one, and so does who found it in the list over a small window. */
+    const writesOn = (): boolean => isWriting(document.activeElement) || (isDrawerOpen() && !usesTouchLayout());
+
     /** True when the chat opened in this window. */
-    const selectAgent = (agentId: string): boolean => {
+    const selectAgent = (agentId: string, isBeside = false): boolean => {
       if (agents.agentSetup() && agents.creatingAgent()) return false;
       if (chatWindow !== null && chatWindow.agentId !== agentId) {
         void appPort().openChatWindow({ serverId: chatWindow.serverId, agentId });
         return false;
       }
+      const isWritingOn = isBeside || writesOn();
       showAgents();
       agents.closeAgentSetup();
       setDrawerOpen(false);
-      agents.setActiveAgentId(agentId);
-      // Whoever was writing in another chat goes on in this one.
-      if (isWriting(document.activeElement)) focusComposer(agentChat(serverId, agentId));
+      setOpenedChat(null);
+      if (isBeside) agents.panes.showBeside(agentId);
+      else agents.setActiveAgentId(agentId);
+      if (isWritingOn) focusComposer(agentChat(serverId, agentId));
       conversation.clearRecentReply(agentId);
       conversation.requestConversationRead(agentId, true);
       return true;
     };
+
+    /** True when the chat opened in this window. */
+    const selectChat = (chat: ChatEntry): boolean => {
+      const { kind, id } = chat;
+      if (kind === 'agent') return selectAgent(id);
+      // The window of one agent's chat shows no other.
+      if (chatWindow !== null || (agents.agentSetup() && agents.creatingAgent())) return false;
+      const isWritingOn = writesOn();
+      showAgents();
+      agents.closeAgentSetup();
+      setDrawerOpen(false);
+      setOpenedChat({ kind, id });
+      if (isWritingOn) focusComposer({ serverId, kind, id });
+      return true;
+    };
+    createEffect((before: ListedChat | undefined) => {
+      const chat = chatOf(openedChat());
+      if (before && !chat && isSameChat(before, openedChat())) setOpenedChat(null);
+      return chat;
+    });
 
     /** Opens the chat's rows around a message. Who looks for one has seen what is new. */
     const openAgentMessage = async (agentId: string, messageId: string): Promise<void> => {
@@ -105,13 +135,14 @@ const navigation = createSimpleContext({
     const openChat = createMemo(
       (): ChatEntry | null => {
         const id = agents.activeAgentId();
-        return page() === 'agents' && !agents.agentSetup() && id !== null ? { kind: 'agent', id } : null;
+        if (page() !== 'agents' || agents.agentSetup()) return null;
+        return openedChat() ?? (id === null ? null : { kind: 'agent', id });
       },
       null,
       { equals: isSameChat },
     );
 
-    const history = createChatHistory(({ id }) => agents.agentOf(id) !== undefined);
+    const history = createChatHistory((entry) => chatOf(entry) !== undefined);
     let target: number | null = null;
     createEffect(
       on(openChat, (entry) => {
@@ -124,13 +155,13 @@ const navigation = createSimpleContext({
       const entry = history.entryAt(place);
       if (!entry) return;
       target = place;
-      if (!selectAgent(entry.id)) target = null;
+      if (!selectChat(entry)) target = null;
     };
     onMount(() => {
       const follow = (event: KeyboardEvent): void => {
         // Whoever has opened a chat can write at once, and the keys of the list work until then.
-        const agentId = openChat()?.id;
-        if (agentId !== undefined && !globalSearchOpen() && isStrayLetter(event)) focusComposer(agentChat(serverId, agentId));
+        const chat = openChat();
+        if (chat && !globalSearchOpen() && isStrayLetter(event)) focusComposer({ serverId, ...chat });
         const direction = chatHistoryShortcut(event, isMac);
         if (direction === null || event.defaultPrevented) return;
         event.preventDefault();
@@ -141,7 +172,10 @@ const navigation = createSimpleContext({
     });
 
     return {
-      selectAgent,
+      selectAgent: (agentId: string) => selectAgent(agentId),
+      /** Beside the chat that was used last, which stays open. */
+      openBeside: (agentId: string) => selectAgent(agentId, true),
+      selectChat,
       openAgentMessage,
       messageFocus,
       openChat,

@@ -1,4 +1,4 @@
-import type { Rule } from '@tevu/contracts/decoder-kit';
+import { REFUSED, type Rule } from '@tevu/contracts/decoder-kit';
 import { type Accessor, createSignal, onCleanup } from 'solid-js';
 import { samePlainValue } from '../settings/plain-values.ts';
 
@@ -12,8 +12,8 @@ export interface StoredValue<Value> {
 export const createStoredValue = <Value>(key: string, rule: Rule<Value>, initial: Value): StoredValue<Value> => {
   const read = (): Value => {
     try {
-      const saved: unknown = JSON.parse(localStorage.getItem(key) ?? 'null');
-      return rule.is(saved) ? saved : initial;
+      const saved = rule.read(JSON.parse(localStorage.getItem(key) ?? 'null'));
+      return saved === REFUSED ? initial : saved;
     } catch {
       return initial;
     }

@@ -26,11 +26,20 @@ export const WorkspaceShell = () => {
   onMount(() => onCleanup(installFrameScrollGuard()));
   // The frame is drawn; the chat is on its way before anybody asks for it.
   onMount(() => requestAnimationFrame(() => void OpenChat.preload()));
+  const focusFirst = (...places: readonly string[]): void => {
+    const elements = places.map((place) => workspace.querySelector<HTMLElement>(place));
+    elements.find((element) => element !== null)?.focus({ preventScroll: true });
+  };
   createEffect(
     on(
       isDrawerOpen,
-      (isOpen) =>
-        workspace.querySelector<HTMLElement>(isOpen ? '#agent-sidebar' : '.split-pane-focused')?.focus({ preventScroll: true }),
+      (isOpen) => {
+        if (isOpen) focusFirst('#agent-sidebar [data-item][tabindex="0"]', '#agent-sidebar');
+        // Whoever chose something is there already.
+        else if (!document.activeElement?.closest('.app-middle')) {
+          focusFirst('.split-pane-focused [data-shows-chats]', '[data-shows-chats]', '.split-pane-focused');
+        }
+      },
       { defer: true },
     ),
   );

@@ -54,6 +54,8 @@ export default defineMessages('error.agent', {
   'error.agent.stopBeforeDelete': 'The agent is working. Stop it before you delete it.',
   'error.agent.taskLimitLocalOnly': 'The number of tasks can only be changed on the computer where the agent runs.',
   'error.agent.toolRequestInvalid': 'The tool call is not valid.',
+  'error.agent.noAnswer': 'No answer came.',
+  'error.agent.programEnded': 'The agent program ended while it worked on this.',
   'error.agent.turnFailed': 'The agent could not finish its turn.',
   'error.agent.turnStalled': '{provider} stopped answering, so the turn was ended.',
   'error.agent.unknown': 'There is no agent with the id {id}.',

@@ -1,3 +1,5 @@
+import { withoutMarkPiles } from '../drawing/mark-piles.ts';
+
 /** What a piece of code is, as far as colours tell it. */
 export type CodeKind =
   'keyword' | 'function' | 'number' | 'string' | 'comment' | 'type' | 'name' | 'added' | 'removed' | 'redacted';
@@ -17,7 +19,9 @@ export interface CodeLine {
 
 /** The lines of a code, each with its colours when the same line had them before. */
 export const codeLines = (code: string, before: readonly CodeLine[]): readonly CodeLine[] =>
-  code.split('\n').map((text, index) => {
-    const earlier = before[index];
-    return earlier?.text === text ? earlier : { text };
-  });
+  withoutMarkPiles(code)
+    .split('\n')
+    .map((text, index) => {
+      const earlier = before[index];
+      return earlier?.text === text ? earlier : { text };
+    });

@@ -129,6 +129,8 @@ const formulaMask = Object.assign(new Hooks(), {
 });
 
 const MOST_CELLS = 10_000;
+/** Deeper than anybody writes. Each level is drawn inside the one above, for which the browser has only so much room. */
+export const DEEPEST = 30;
 const LONGEST_HEADING = 2000;
 const MOST_EMPHASIS_MARKS = 2000;
 const hasManyEmphasisMarks = (text: string): boolean =>
@@ -136,6 +138,26 @@ const hasManyEmphasisMarks = (text: string): boolean =>
 
 /** A short text can ask for more work than anybody waits for. What goes that far is no table or heading, but words. */
 class BoundedTokenizer extends Tokenizer {
+  #depth = 0;
+
+  #deeper<Found>(read: () => Found): Found | undefined {
+    if (this.#depth === DEEPEST) return undefined;
+    this.#depth += 1;
+    try {
+      return read();
+    } finally {
+      this.#depth -= 1;
+    }
+  }
+
+  override blockquote(source: string): Tokens.Blockquote | undefined {
+    return this.#deeper(() => super.blockquote(source));
+  }
+
+  override list(source: string): Tokens.List | undefined {
+    return this.#deeper(() => super.list(source));
+  }
+
   /** Rows get the cells that they lack: a page of text could hold a million. */
   override table(source: string): Tokens.Table | undefined {
     const marks = source.indexOf('\n') + 1;

@@ -95,9 +95,11 @@ test('a link definition reaches back to what was read long ago', () => {
   expect(JSON.stringify(parsed.blocks[0])).toContain('"target":"https://a.example"');
 });
 
-test('thousands of nested quotes are words', () => {
-  const text = `${'>'.repeat(20_000)} deep`;
-  expect(sayings(text)).toMatchObject([{ type: 'paragraph', children: [{ type: 'text', text }] }]);
+test('of thousands of nested quotes the first are quotes, and the rest are words', () => {
+  let [node] = readMessage(`${'>'.repeat(20_000)} deep`, false).blocks;
+  let depth = 0;
+  for (; node?.type === 'quote'; depth += 1) [node] = node.children;
+  expect(node).toMatchObject({ type: 'paragraph', raw: `${'>'.repeat(20_000 - depth)} deep` });
 });
 
 test('what a short text could ask for without end stays words', async () => {

@@ -1,7 +1,8 @@
 import type { Token, Tokens, TokensList } from 'marked';
+import { withoutMarkPiles } from '../drawing/mark-piles.ts';
 import { decodeEntities } from './entities.ts';
 import { keepNodes } from './keep-nodes.ts';
-import { type FormulaToken, inlineTokens, lexBlocks, type TagToken } from './lexer.ts';
+import { DEEPEST, type FormulaToken, inlineTokens, lexBlocks, type TagToken } from './lexer.ts';
 import type { Alignment, BlockNode, InlineNode, ListItemNode, TableCellNode, TableRowNode } from './message-nodes.ts';
 import { withoutOpenEmphasis } from './open-emphasis.ts';
 
@@ -52,12 +53,14 @@ const joined = (nodes: readonly InlineNode[]): InlineNode[] => {
   return result;
 };
 
-const inlineNodes = (run: Token[] = [], isRunOpen = false): readonly InlineNode[] => {
+const inlineNodes = (run: Token[] = [], isRunOpen = false, depth = 0): readonly InlineNode[] => {
   const tokens = inlineTokens(run) as readonly AnyToken[];
   return joined(
     tokens.flatMap((token, index): InlineNode | [] => {
       const isOpen = isRunOpen && index === tokens.length - 1;
       const node = { raw: token.raw, isOpen };
+      const inside = (words: Token[] | undefined, isInsideOpen = false): readonly InlineNode[] =>
+        depth < DEEPEST ? inlineNodes(words, isInsideOpen, depth + 1) : [{ ...node, type: 'text', text: token.raw }];
       switch (token.type) {
         case 'text':
           if (token.tokens) return { ...node, type: 'text', text: plainText(inlineNodes(token.tokens)) };
@@ -71,14 +74,14 @@ const inlineNodes = (run: Token[] = [], isRunOpen = false): readonly InlineNode[
         case 'codespan':
           return { ...node, type: 'code', text: token.text };
         case 'strong':
-          return { ...node, type: 'strong', children: inlineNodes(token.tokens, isOpen) };
+          return { ...node, type: 'strong', children: inside(token.tokens, isOpen) };
         case 'em':
-          return { ...node, type: 'emphasis', children: inlineNodes(token.tokens, isOpen) };
+          return { ...node, type: 'emphasis', children: inside(token.tokens, isOpen) };
         case 'del':
-          return { ...node, type: 'deleted', children: inlineNodes(token.tokens, isOpen) };
+          return { ...node, type: 'deleted', children: inside(token.tokens, isOpen) };
         case 'link': {
           const target = token.autolink ? token.href : decodeEntities(token.href);
-          return { ...node, type: 'link', target, children: inlineNodes(token.tokens) };
+          return { ...node, type: 'link', target, children: inside(token.tokens) };
         }
         case 'image':
           return { ...node, type: 'picture', address: decodeEntities(token.href), description: decodeEntities(token.text) };
@@ -246,7 +249,7 @@ export const parseMessage = (source: string, isGrowing = false, before?: ParsedM
 
 /** The reading itself, which remembers nothing. */
 export const readMessage = (source: string, isGrowing: boolean, before?: ParsedMessage): ParsedMessage => {
-  const text = source.includes('\r') ? source.replace(/\r\n?/g, '\n') : source;
+  const text = withoutMarkPiles(source.includes('\r') ? source.replace(/\r\n?/g, '\n') : source);
   const lex = (from: number): TokensList => {
     const rest = text.slice(from);
     return lexBlocks(isGrowing ? rest.replace(unfinishedLink, '$1') : rest, isGrowing);

@@ -1,4 +1,5 @@
 import { isSchemeAddress } from '@tevu/contracts/custom-schemes';
+import { isDrawable, pictureSize } from '@tevu/contracts/picture-size';
 import { createSignal, Match, Show, Switch } from 'solid-js';
 import { ImageIcon, ImageOffIcon } from '../../../icon.tsx';
 import { useText } from '../../../text.tsx';
@@ -27,6 +28,20 @@ const isHere = (address: string, on: Drawing): boolean =>
 const isVector = (address: string, on: Drawing): boolean => {
   const file = on.attachments.find(({ previewUrl }) => previewUrl === address);
   return file ? isVectorType(file.mimeType) : isVectorData(address) || isSchemeAddress('attachment', address);
+};
+/** A picture that stands in its own address needs no room there to ask for all the memory of the computer. */
+const isTooLarge = (address: string): boolean => {
+  if (!pictureData.test(address)) return false;
+  const [head = '', ...rest] = address.split(',');
+  const content = rest.join(',').replace(/%([\da-f]{2})/gi, (_, code: string) => String.fromCharCode(Number.parseInt(code, 16)));
+  try {
+    const bytes = /;base64$/i.test(head)
+      ? Uint8Array.fromBase64(content)
+      : Uint8Array.from(content, (sign) => sign.charCodeAt(0));
+    return !isDrawable(pictureSize(bytes));
+  } catch {
+    return true;
+  }
 };
 const hostOf = (address: string): string | undefined => {
   const url = URL.canParse(address) ? new URL(address) : undefined;
@@ -114,11 +129,19 @@ const Outside = (props: PictureProps & { host: string }) => {
   );
 };
 
-const Here = (props: PictureProps) => (
-  <Show when={isVector(props.address, props.on)} fallback={<Shown {...props} />}>
-    <Vector {...props} />
-  </Show>
-);
+const Here = (props: PictureProps) => {
+  const { t } = useText();
+  return (
+    <Switch fallback={<Shown {...props} />}>
+      <Match when={isVector(props.address, props.on)}>
+        <Vector {...props} />
+      </Match>
+      <Match when={isTooLarge(props.address)}>
+        <Missing description={props.description || t('chat.picture.unavailable')} />
+      </Match>
+    </Switch>
+  );
+};
 
 const File = (props: PictureProps & { file: FileTarget }) => {
   const address = createPictureFile(props.on.scope, () => props.file);

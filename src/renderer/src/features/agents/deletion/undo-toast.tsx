@@ -1,15 +1,27 @@
 import { currentText } from '@tevu/ui/text.tsx';
-import { type ToastOptions, toast } from '@tevu/ui/toast.tsx';
+import { removeToast, type ToastId, type ToastOptions, toast } from '@tevu/ui/toast.tsx';
 import './undo-toast.css';
 
 /** How long a deletion can be taken back. The time stands still while the pointer or the focus is on it, or the page out of sight. */
 const UNDO_MS = 8000;
 
-/** Says what is gone, and offers it back for a while. Answers whether the person took it back. */
-export const offerUndo = (title: string, look: Pick<ToastOptions, 'description' | 'icon'>): Promise<boolean> =>
+/**
+ * Says what is gone, and offers it back for a while. Answers whether the person took it back. Aborting the signal takes the offer
+ * away, and counts as taken back.
+ */
+export const offerUndo = (
+  title: string,
+  look: Pick<ToastOptions, 'description' | 'icon'>,
+  signal?: AbortSignal,
+): Promise<boolean> =>
   new Promise((resolve) => {
+    let shown: ToastId;
+    signal?.addEventListener('abort', () => {
+      removeToast(shown);
+      resolve(true);
+    });
     const show = (): void => {
-      toast(title, {
+      shown = toast(title, {
         ...look,
         class: 'undo-toast',
         duration: UNDO_MS,

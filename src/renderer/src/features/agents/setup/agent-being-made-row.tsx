@@ -2,25 +2,26 @@ import { AgentAvatar } from '@tevu/ui/features/avatar/agent-avatar.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { Show } from 'solid-js';
 import { useAgents } from '../../workspace/agents-context.tsx';
-import { useLayout } from '../../workspace/layout-context.tsx';
+import { useKeptAgent } from './kept-agent-context.ts';
 
-/** Stands among the chats while an agent is being made. In a small window it leads back to that. */
+/** Stands among the chats while an agent is being made, and leads back to it. */
 export const AgentBeingMadeRow = () => {
   const { t } = useText();
-  const { agentBeingMade, agentList } = useAgents();
-  const { setDrawerOpen } = useLayout();
-  const title = () =>
-    agentBeingMade()?.name.trim() || t(agentList().length === 0 ? 'agent.setup.firstAgent' : 'agent.setup.nameFallback');
+  const { agentBeingMade, agentList, agentSetup, openAgentSetup } = useAgents();
+  const { keptAgent } = useKeptAgent();
+  const agent = () => (agentSetup() ? agentBeingMade() : keptAgent()?.draft);
+  const title = () => agent()?.name.trim() || t(agentList().length === 0 ? 'agent.setup.firstAgent' : 'agent.setup.nameFallback');
   return (
-    <Show when={agentBeingMade()}>
-      {(agent) => (
+    <Show when={agent()}>
+      {(draft) => (
         <button
           type="button"
-          class="agent-row agent-row-active agent-being-made"
-          aria-current="true"
-          onClick={() => setDrawerOpen(false)}
+          class="agent-row agent-being-made"
+          classList={{ 'agent-row-active': agentSetup() !== null }}
+          aria-current={agentSetup() ? 'true' : undefined}
+          onClick={() => openAgentSetup()}
         >
-          <AgentAvatar seed={agent().avatarSeed} hue={agent().avatarHue} />
+          <AgentAvatar seed={draft().avatarSeed} hue={draft().avatarHue} />
           <span class="agent-row-words">
             <span class="agent-row-name">{title()}</span>
             <span class="agent-row-line">{t('agent.setup.beingMade')}</span>

@@ -1,7 +1,7 @@
 import type { LockableProfileField } from '@tevu/contracts/agent-profiles';
 import { useText } from '@tevu/ui/text.tsx';
 import { toast } from '@tevu/ui/toast.tsx';
-import { createMemo, createSignal } from 'solid-js';
+import { createEffect, createMemo, createSignal, on } from 'solid-js';
 import { agentsPort, appPort } from '../../../ports.ts';
 import { createScopeGuard } from '../../../scope-guard.ts';
 import { useComposers } from '../../composer/composers-context.tsx';
@@ -22,12 +22,14 @@ import {
   uniqueName,
 } from '../agent-profile-draft.ts';
 import { createAgentTemplateAdd } from '../agent-template-add.ts';
+import { offerUndo } from '../deletion/undo-toast.tsx';
 import type { ReadyAgent } from '../ready-agents.ts';
-import { createProfileSubmissions } from './profile-submissions.ts';
+import { isWorthKeeping, type KeptAgent } from './kept-agent.ts';
+import { useKeptAgent } from './kept-agent-context.ts';
 import type { Failure } from './setup-failure.tsx';
 import { startingModel } from './starting-model.ts';
 
-/** One pass through the making of an agent, from the first words to its chat. It ends with the screen. */
+/** The making of an agent, from the first words to its chat. What is written outlives the screen. */
 export const createAgentMaking = (sectionId: string | null) => {
   const { t } = useText();
   const agents = useAgents();
@@ -38,30 +40,44 @@ export const createAgentMaking = (sectionId: string | null) => {
   const setup = useSetup();
   const server = useServers().activeServer()!;
   const isCurrent = createScopeGuard();
-  const submissionOf = createProfileSubmissions();
   const takenNames = () => agents.agentList().map(({ name }) => name);
   /** For an agent that the person does not name. Fixed, so that saving again is the same save. */
   const fallbackName = uniqueName(t('agent.setup.nameFallback'), takenNames());
 
-  const [step, setStep] = createSignal<'prompt' | 'drafting' | 'review'>('prompt');
-  const [prompt, setPrompt] = createSignal('');
-  const [draft, setDraft] = createSignal<AgentDraft>(createFirstAgentDraft(sectionId));
-  const [edited, setEdited] = createSignal<readonly LockableProfileField[]>([]);
-  const [isDrafted, setDrafted] = createSignal(false);
+  const beginning = (): KeptAgent => ({
+    prompt: '',
+    draft: createFirstAgentDraft(sectionId),
+    edited: [],
+    isDrafted: false,
+    isInReview: false,
+    runtime: null,
+  });
+  const kept = useKeptAgent();
+  const keep = kept.keeper();
+  const known = kept.keptAgent();
+  const [agent, setAgent] = createSignal<KeptAgent>(
+    known && sectionId !== null ? { ...known, draft: { ...known.draft, sectionId } } : (known ?? beginning()),
+  );
+  const change = (changes: Partial<KeptAgent>): void => void setAgent((before) => ({ ...before, ...changes }));
+  createEffect(on(agent, keep, { defer: true }));
+  const draft = (): AgentDraft => agent().draft;
+  const edited = (): readonly LockableProfileField[] => agent().edited;
+  const setPrompt = (prompt: string): void => change({ prompt });
+  const setRuntime = (runtime: RuntimeChoice | null): void => change({ runtime });
+
+  const [isDrafting, setDrafting] = createSignal(false);
   const [isRedrafting, setRedrafting] = createSignal(false);
   const [fullAccess, setFullAccess] = createSignal(false);
   const [failure, setFailure] = createSignal<Failure | null>(null);
 
-  const [chosenRuntime, setRuntime] = createSignal<RuntimeChoice | null>(null);
-  const runtime = createMemo(() => chosenRuntime() ?? startingModel(agents.modelOptions() ?? [], setup.setupState()));
+  const runtime = createMemo(() => agent().runtime ?? startingModel(agents.modelOptions() ?? [], setup.setupState()));
 
   const updateDraft = (changes: Partial<AgentDraft>): void => {
     const next = { ...draft(), ...changes };
     const changed = new Set([...edited(), ...changedDraftFields(draft(), next)]);
     // Every agent has a name: an empty field asks for one.
     if (next.name.trim() === '') changed.delete('name');
-    setEdited([...changed]);
-    setDraft(next);
+    change({ draft: next, edited: [...changed] });
   };
 
   /** The person knows the face by now, and may have asked from within a section. */
@@ -75,15 +91,14 @@ export const createAgentMaking = (sectionId: string | null) => {
   const generate = async (words: string, isRefinement: boolean): Promise<boolean> => {
     attempt += 1;
     const mine = attempt;
-    const known =
+    const written =
       isRefinement || edited().length > 0 ? { draft: profileFromDraft(draft(), fallbackName), locked: [...edited()] } : {};
     setFailure(null);
     try {
-      const profile = await agentsPort().agent.generateProfile({ prompt: words, ...known, ...runtime() }, server.id);
+      const profile = await agentsPort().agent.generateProfile({ prompt: words, ...written, ...runtime() }, server.id);
       if (!isCurrent() || mine !== attempt) return false;
       // Also what the person changed while it was being written.
-      setDraft(draftFromProfile(draft(), profile, [...edited(), ...settled], takenNames()));
-      setDrafted(true);
+      change({ draft: draftFromProfile(draft(), profile, [...edited(), ...settled], takenNames()), isDrafted: true });
       return true;
     } catch (reason) {
       if (isCurrent() && mine === attempt) setFailure({ reason, fallback: 'agent.error.draftFailed' });
@@ -93,12 +108,11 @@ export const createAgentMaking = (sectionId: string | null) => {
 
   const review = (): void => {
     setFailure(null);
-    setStep('review');
+    change({ isInReview: true });
   };
-  const takeReadyAgent = (agent: ReadyAgent): void => {
-    const ready = readyAgentDraft(agent, draft().sectionId);
-    setDraft({ ...ready, name: uniqueName(ready.name, takenNames()) });
-    setEdited([]);
+  const takeReadyAgent = (example: ReadyAgent): void => {
+    const ready = readyAgentDraft(example, draft().sectionId);
+    change({ draft: { ...ready, name: uniqueName(ready.name, takenNames()) }, edited: [] });
     review();
   };
   const openChat = (agentId: string): void => {
@@ -108,14 +122,17 @@ export const createAgentMaking = (sectionId: string | null) => {
   };
 
   return {
-    step,
-    prompt,
+    step: (): 'prompt' | 'drafting' | 'review' => {
+      if (isDrafting()) return 'drafting';
+      return agent().isInReview ? 'review' : 'prompt';
+    },
+    prompt: () => agent().prompt,
     setPrompt,
     draft,
     updateDraft,
     /** What the person changed by hand: a profile that is written anew leaves it alone. */
     edited,
-    isDrafted,
+    isDrafted: () => agent().isDrafted,
     isRedrafting,
     fallbackName,
     /** Null as long as no model is there. */
@@ -128,9 +145,10 @@ export const createAgentMaking = (sectionId: string | null) => {
     failure,
 
     draftFromPrompt: async (): Promise<void> => {
-      setStep('drafting');
-      const isDone = await generate(prompt(), false);
-      if (step() === 'drafting') setStep(isDone ? 'review' : 'prompt');
+      setDrafting(true);
+      const isDone = await generate(agent().prompt, false);
+      if (isDone) change({ isInReview: true });
+      if (isDone || failure()) setDrafting(false);
     },
     redraft: async (wish: string): Promise<boolean> => {
       setRedrafting(true);
@@ -140,14 +158,14 @@ export const createAgentMaking = (sectionId: string | null) => {
     },
     /** Words that were meant for the drafting are not typed twice. */
     fillInByHand: (): void => {
-      if (draft().purpose === '') setDraft({ ...draft(), purpose: prompt().trim() });
+      if (draft().purpose === '') change({ draft: { ...draft(), purpose: agent().prompt.trim() } });
       review();
     },
     takeReadyAgent,
     exampleSettings: templates.settings,
-    editExample: (agent: ReadyAgent): void => {
-      setRuntime((chosen) => templates.runtime() ?? chosen);
-      takeReadyAgent(agent);
+    editExample: (example: ReadyAgent): void => {
+      change({ runtime: templates.runtime() ?? agent().runtime });
+      takeReadyAgent(example);
     },
     /** A failure is the caller's to show. */
     addExample: async (example: ReadyAgent): Promise<void> => {
@@ -155,14 +173,14 @@ export const createAgentMaking = (sectionId: string | null) => {
       const { sectionId: wanted } = draft();
       agents.setCreatingAgent(true);
       try {
-        const agent = await templates.add(example);
-        if (!agent || !isCurrent()) return;
+        const added = await templates.add(example);
+        if (!added || !isCurrent()) return;
         if (wanted !== null) {
-          await applySidebarLayoutAction({ type: 'assign', agentId: agent.id, sectionId: wanted }).catch((error: unknown) =>
+          await applySidebarLayoutAction({ type: 'assign', agentId: added.id, sectionId: wanted }).catch((error: unknown) =>
             toast.error(t('agent.example.sectionFailed'), { error, fallback: t('agent.error.hiddenFailed') }),
           );
         }
-        if (isCurrent()) openChat(agent.id);
+        if (isCurrent()) openChat(added.id);
       } finally {
         if (isCurrent()) agents.setCreatingAgent(false);
       }
@@ -170,21 +188,36 @@ export const createAgentMaking = (sectionId: string | null) => {
     goBack: (): void => {
       attempt += 1;
       setFailure(null);
-      setStep('prompt');
+      setDrafting(false);
+      change({ isInReview: false });
+    },
+    /** There is something that the person wrote or took. */
+    isBegun: () => isWorthKeeping(agent()),
+    discard: async (): Promise<void> => {
+      const discarded = agent();
+      attempt += 1;
+      setFailure(null);
+      setDrafting(false);
+      setAgent(beginning());
+      if (agents.agentList().length > 0) agents.closeAgentSetup();
+      if (!(await offerUndo(t('agent.setup.discarded'), { description: discarded.draft.name }))) return;
+      keep(discarded);
+      if (isCurrent()) setAgent(discarded);
+      else agents.openAgentSetup();
     },
 
     create: async (): Promise<void> => {
       if (agents.creatingAgent()) return;
-      const submission = submissionOf(profileFromDraft(draft(), fallbackName), runtime(), chosenRuntime() !== null);
+      const submission = kept.submissionOf(profileFromDraft(draft(), fallbackName), runtime(), agent().runtime !== null);
       agents.setCreatingAgent(true);
       setFailure(null);
       try {
-        const { agent, layout } = await agentsPort().agent.saveProfile(submission, server.id);
+        const { agent: made, layout } = await agentsPort().agent.saveProfile(submission, server.id);
         if (fullAccess()) {
           await appPort()
-            .setApprovalMode({ agentId: agent.id, approvalMode: 'full' })
+            .setApprovalMode({ agentId: made.id, approvalMode: 'full' })
             .catch((error: unknown) =>
-              toast.error(t('agent.setup.allowAllFailed', { name: agent.name }), {
+              toast.error(t('agent.setup.allowAllFailed', { name: made.name }), {
                 error,
                 fallback: t('agent.error.hiddenFailed'),
               }),
@@ -194,10 +227,11 @@ export const createAgentMaking = (sectionId: string | null) => {
         // It only spares the person a choice next time.
         if (provider && !setup.setupState()?.completed)
           setup.saveSetup({ preferredProvider: provider, preferredModel: model ?? null }).catch(() => {});
+        keep(null);
         if (!isCurrent()) return;
-        agents.takeAgent(agent);
+        agents.takeAgent(made);
         takeSidebarLayout(layout);
-        openChat(agent.id);
+        openChat(made.id);
       } catch (reason) {
         if (isCurrent()) setFailure({ reason, fallback: 'agent.error.createFailed' });
       } finally {

@@ -12,6 +12,7 @@ import { isModKey } from '../../window/platform-context.tsx';
 import { AgentSectionSelect } from '../agent-section-select.tsx';
 import { READY_AGENTS, type ReadyAgent } from '../ready-agents.ts';
 import type { AgentMaking } from './agent-making.ts';
+import { DiscardAgent } from './discard-agent.tsx';
 import { ReadyAgentDialog } from './ready-agent-dialog.tsx';
 
 /** As many as stand beside each other; the review offers the others. */
@@ -108,6 +109,7 @@ export const AgentPromptStep = (props: AgentPromptStepProps) => {
           <PencilIcon />
           {t('agent.prompt.manual')}
         </Button>
+        <DiscardAgent making={props.making} />
       </div>
     </form>
   );

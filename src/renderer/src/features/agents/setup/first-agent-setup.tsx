@@ -17,6 +17,7 @@ import { AgentSectionSelect } from '../agent-section-select.tsx';
 import { InstructionsLimit, instructionsTooLong } from '../instructions-limit.tsx';
 import { READY_AGENTS, type ReadyAgent } from '../ready-agents.ts';
 import type { AgentMaking } from './agent-making.ts';
+import { DiscardAgent } from './discard-agent.tsx';
 import { dragScroll } from './drag-scroll.ts';
 import { EditedMark } from './edited-mark.tsx';
 
@@ -152,6 +153,7 @@ export const FirstAgentSetup = (props: FirstAgentSetupProps) => {
           <ArrowLeftIcon />
           {t('agent.prompt.back')}
         </Button>
+        <DiscardAgent making={props.making} disabled={isBusy()} />
       </div>
       <Show when={props.making.runtime() && draft().purpose !== ''}>
         <div class="agent-wish">

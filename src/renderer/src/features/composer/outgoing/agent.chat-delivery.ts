@@ -20,8 +20,9 @@ const senderScopeFor = async ({ target, clientMessageId, senderScope }: PendingS
 };
 
 /** To an agent, in its own chat. */
-export const chatDelivery: ChatDelivery = {
-  kind: 'agent',
+export default {
+  id: 'agent',
+  order: 10,
   recognisesRepeats: (server) => serverSupportsCapability(server, MESSAGE_RECEIPTS_CAPABILITY),
 
   send: async (send, onSenderScope) => {
@@ -61,4 +62,4 @@ export const chatDelivery: ChatDelivery = {
     const isSameSend = answer.agentId === agentId && answer.clientMessageId === clientMessageId;
     return isSameSend && answer.outcome === 'confirmed' ? answer.messageId : null;
   },
-};
+} satisfies ChatDelivery;

@@ -1,8 +1,5 @@
-/**
- * How the messages of one kind of chat reach their host. The feature that has the chats exports a `ChatDelivery` as `chatDelivery`
- * from a file `NAME.chat-delivery.ts` in its folder. Until there is one, messages of its chats wait.
- */
 import type { ServerSummary } from '@tevu/contracts/servers';
+import { type Plug, plugsOf } from '../../../plugs.ts';
 import type { ChatTarget } from '../../conversation/model/chat-target.ts';
 import type { PendingSend } from './pending-send.ts';
 
@@ -11,9 +8,12 @@ export type SendOutcome =
   /** `isRejected`: it never left this page. Else nobody knows whether it arrived. */
   | { readonly failure: unknown; readonly isRejected: boolean };
 
-/** One window sends for all: each request must name the server of the message, which need not be the one that the window shows. */
-export interface ChatDelivery {
-  readonly kind: ChatTarget['kind'];
+/**
+ * How the messages of one kind of chat reach their host, from the default export of a `*.chat-delivery.ts`. Until there is one, they
+ * wait. One window sends for all: each request must name the server of the message, which need not be the one that the window shows.
+ */
+export interface ChatDelivery extends Plug {
+  readonly id: ChatTarget['kind'];
   /** `onSenderScope` keeps the proof of who sent it before the message leaves: the answer may never come. */
   readonly send: (send: PendingSend, onSenderScope: (senderScope: string) => Promise<unknown>) => Promise<SendOutcome>;
   /** The host's id of the message when it has it; null when it does not say so. */
@@ -22,6 +22,7 @@ export interface ChatDelivery {
   readonly recognisesRepeats: (server: ServerSummary | undefined) => boolean;
 }
 
-const files = import.meta.glob<{ readonly chatDelivery: ChatDelivery }>('../../**/*.chat-delivery.ts', { eager: true });
-const deliveries = new Map(Object.values(files).map(({ chatDelivery }) => [chatDelivery.kind, chatDelivery]));
-export const deliveryOf = ({ kind }: ChatTarget): ChatDelivery | undefined => deliveries.get(kind);
+const deliveries = plugsOf<ChatDelivery>(
+  import.meta.glob<ChatDelivery>('../../**/*.chat-delivery.ts', { eager: true, import: 'default' }),
+);
+export const deliveryOf = ({ kind }: ChatTarget): ChatDelivery | undefined => deliveries.find(({ id }) => id === kind);

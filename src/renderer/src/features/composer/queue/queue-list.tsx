@@ -177,6 +177,9 @@ export const QueueList = (props: QueueListProps) => {
           <span class="agent-queue-note">{t('queue.item.editing')}</span>
         </Show>
         <Show when={delivery().steerFallback}>{(reason) => <span class="agent-queue-note">{t(FALLBACKS[reason()])}</span>}</Show>
+        <Show when={isComing(row.id) && !props.isHeld?.(row.id)}>
+          <span class="agent-queue-note agent-queue-sending">{t('common.sending')}</span>
+        </Show>
         <Show when={delivery().status === 'starting'}>
           <span class="agent-queue-note">{t('queue.item.steering')}</span>
         </Show>

@@ -11,7 +11,7 @@ import { withoutPassingMessages } from './passing-messages.ts';
 import { QueueList } from './queue-list.tsx';
 import { shownDeliveries, wholeOrder } from './shown-deliveries.ts';
 
-/** A message on its way to the queue looks as if it were there. */
+/** A message on its way to the queue stands where it will be, and says that it is not there yet. */
 const comingDelivery = (send: PendingSend): QueueDelivery => ({
   id: pendingSendRowId(send),
   messageId: pendingSendRowId(send),

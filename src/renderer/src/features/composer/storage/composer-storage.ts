@@ -22,6 +22,37 @@ const open = (): Promise<IDBDatabase> => {
   return answerOf(request);
 };
 
+/** On a full disk the browser closes the connection for good, and the next use needs a new one. */
+const createConnection = () => {
+  let current: Promise<IDBDatabase> | null = null;
+  const connect = (): Promise<IDBDatabase> => {
+    current ??= open();
+    const opening = current;
+    const forget = (): void => {
+      if (current === opening) current = null;
+    };
+    opening.then((database) => database.addEventListener('close', forget), forget);
+    return opening;
+  };
+  return {
+    /** `use` begins with its transaction: nothing has happened yet when that fails. */
+    use: async <Value>(use: (database: IDBDatabase) => Promise<Value>): Promise<Value> => {
+      try {
+        return await use(await connect());
+      } catch (failure) {
+        if (!(failure instanceof DOMException && failure.name === 'InvalidStateError')) throw failure;
+        current = null;
+        return use(await connect());
+      }
+    },
+    close: (): void => {
+      current?.then((database) => database.close()).catch(() => {});
+      current = Promise.reject(new Error('The window has closed.'));
+      current.catch(() => {});
+    },
+  };
+};
+
 /** A damaged record costs nothing but itself. */
 const readable = <Value>(rule: Rule<Value>, values: readonly unknown[]): Value[] =>
   values.flatMap((value) => {
@@ -59,9 +90,7 @@ export interface ComposerStorage {
 }
 
 export const openComposerStorage = (): ComposerStorage => {
-  const database = open();
-  // Whoever needs the database hears of a failure.
-  database.catch(() => {});
+  const connection = createConnection();
   const channel = new BroadcastChannel(DATABASE);
   let isClosed = false;
   const tell = (change: Change): void => {
@@ -69,14 +98,16 @@ export const openComposerStorage = (): ComposerStorage => {
   };
 
   const write = async (stores: string | string[], change: (transaction: IDBTransaction) => void, told: Change): Promise<void> => {
-    const transaction = (await database).transaction(stores, 'readwrite', { durability: 'strict' });
-    const end = committed(transaction);
-    change(transaction);
-    await end;
+    await connection.use((database) => {
+      const transaction = database.transaction(stores, 'readwrite', { durability: 'strict' });
+      const end = committed(transaction);
+      change(transaction);
+      return end;
+    });
     tell(told);
   };
-  const read = async <Value>(store: string, request: (store: IDBObjectStore) => IDBRequest<Value>): Promise<Value> =>
-    answerOf(request((await database).transaction(store).objectStore(store)));
+  const read = <Value>(store: string, request: (store: IDBObjectStore) => IDBRequest<Value>): Promise<Value> =>
+    connection.use((database) => answerOf(request(database.transaction(store).objectStore(store))));
 
   const putChat = (transaction: IDBTransaction, chat: ChatDraft): void => {
     const { target, draft, edit } = chat;
@@ -171,7 +202,7 @@ export const openComposerStorage = (): ComposerStorage => {
     close: () => {
       isClosed = true;
       channel.close();
-      database.then((opened) => opened.close()).catch(() => {});
+      connection.close();
     },
   };
 };

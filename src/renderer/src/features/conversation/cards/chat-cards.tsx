@@ -11,6 +11,8 @@ import { useSettings } from '../../settings/settings-context.tsx';
 import { useAgents } from '../../workspace/agents-context.tsx';
 import { useConversation } from '../conversation-context.tsx';
 import type { AgentProfile } from '../model/agent-profile.ts';
+import { useSidePanel } from '../panel/side-panel-context.ts';
+import { useAgentChatView } from '../timeline/chat-view.ts';
 import type { PendingPrompt } from '../turns.ts';
 import { useTurns } from '../turns-context.tsx';
 import { ApprovalCard } from './approval/approval-card.tsx';
@@ -21,7 +23,7 @@ import { agentChat } from '../model/chat-target.ts';
 import { waitingCards } from './plugged-cards.ts';
 import { QuestionPromptBubble } from './question/question-prompt-bubble.tsx';
 import { returnFocus } from './return-focus.ts';
-import { createStandingLevel } from './standing-level.ts';
+import { alwaysAllowFor } from './standing-level.ts';
 
 const OpenBlock = (props: { block: ConversationUiBlock; prompt: PendingPrompt; ref: (card: HTMLElement) => void }) => {
   const { t, errorMessage } = useText();
@@ -69,7 +71,8 @@ const AgentCards = (props: { agent: AgentProfile }) => {
   const blockOf = ({ requestId }: PendingPrompt) =>
     chat(agentId).messages.findLast((row) => row.questionPrompt?.requestId === requestId)?.uiBlock;
   const approval = createMemo(() => turns.approvalOf(agentId, threadId()));
-  const standing = createStandingLevel(agentId, serverId, approval);
+  const { permissions } = useAgentChatView();
+  const { openSidePanelPane } = useSidePanel();
 
   useNoticeLive(() => {
     const [asked] = question()?.questions ?? [];
@@ -109,8 +112,9 @@ const AgentCards = (props: { agent: AgentProfile }) => {
             ref={(card) => returnFocus(card, toComposer)}
             approval={waiting}
             agentName={props.agent.name}
-            approvalMode={standing.mode()}
-            alwaysAllow={standing.offerFor(waiting)}
+            approvalMode={permissions.approvalMode()}
+            alwaysAllow={alwaysAllowFor(waiting, permissions)}
+            onOpenPermissions={() => openSidePanelPane('settings')}
             onApprove={() => turns.respondToApproval(waiting, 'accept')}
             onReject={() => turns.respondToApproval(waiting, 'decline')}
             onReadWhole={() => turns.readWholeApproval(waiting)}

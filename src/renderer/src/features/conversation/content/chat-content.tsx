@@ -13,7 +13,7 @@ import { useNavigation } from '../../workspace/navigation-context.tsx';
 import { chatKey } from '../model/chat-target.ts';
 import { panelFilesOf } from '../panel/files/panel-files.ts';
 import { useSidePanel } from '../panel/side-panel-context.ts';
-import { useChatView } from '../timeline/chat-view.ts';
+import { useAgentChatView } from '../timeline/chat-view.ts';
 import './chat-content.css';
 import { type ChatFile, canShow, createChatFiles } from './files/chat-files.ts';
 import { FileDialog } from './files/file-dialog.tsx';
@@ -28,7 +28,7 @@ export const ChatContent = (props: ParentProps) => {
   const { agentList, agentOf } = useAgents();
   const { selectAgent } = useNavigation();
   const composers = useComposers();
-  const { quotes, target } = useChatView();
+  const { quotes, target } = useAgentChatView();
   const { openSidePanelPane, sidePanelOpen } = useSidePanel();
   const files = createChatFiles(target);
   const pictures = createPictureFiles(files);

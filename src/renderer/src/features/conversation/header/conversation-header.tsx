@@ -1,34 +1,27 @@
-import { AgentStateAvatar } from '@tevu/ui/features/agent-state/agent-state-avatar.tsx';
-import { PanelLeftIcon, PanelRightIcon, SearchIcon, XIcon } from '@tevu/ui/icon.tsx';
+import { PanelRightIcon, SearchIcon, XIcon } from '@tevu/ui/icon.tsx';
 import { IconButton } from '@tevu/ui/icon-button.tsx';
 import { useText } from '@tevu/ui/text.tsx';
-import { Show } from 'solid-js';
-import { useAgentStates } from '../../sidebar/agent-states-context.tsx';
+import { type JSX, type ParentProps, Show } from 'solid-js';
 import { usePaneChrome } from '../../workspace/panes/pane-chrome.ts';
+import { ShowChatsButton } from '../../workspace/show-chats-button.tsx';
 import { useSidePanel } from '../panel/side-panel-context.ts';
 import { useChatView } from '../timeline/chat-view.ts';
 import './conversation-header.css';
-import { ModelChangeBadge } from './model-change-badge.tsx';
 
 /** Who the chat is with, and what can be done with it as a whole. */
-export const ConversationHeader = () => {
+export const ConversationHeader = (props: ParentProps<{ readonly face: JSX.Element }>) => {
   const { t } = useText();
-  const { agent, search } = useChatView();
+  const { search, source } = useChatView();
   const { sidePanelOpen, toggleSidePanel } = useSidePanel();
-  const { agentState } = useAgentStates();
   const pane = usePaneChrome();
   return (
     <header class="conversation-header">
-      <Show when={pane?.openSidebar()}>
-        {(open) => (
-          <IconButton label={t('conversation.header.showChats')} onClick={() => open()()}>
-            <PanelLeftIcon />
-          </IconButton>
-        )}
+      <Show when={pane?.showsChats()}>
+        <ShowChatsButton />
       </Show>
-      <AgentStateAvatar agent={agent} state={agentState(agent.id)} live />
-      <h2 class="conversation-name">{agent.name}</h2>
-      <ModelChangeBadge />
+      {props.face}
+      <h2 class="conversation-name">{source.name()}</h2>
+      {props.children}
       <div class="conversation-actions">
         <IconButton
           label={t('conversation.header.search')}

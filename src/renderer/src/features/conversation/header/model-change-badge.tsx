@@ -4,7 +4,7 @@ import { providerDisplayName } from '@tevu/ui/provider-names.ts';
 import { useText } from '@tevu/ui/text.tsx';
 import { createMemo, Show, untrack } from 'solid-js';
 import { useAgents } from '../../workspace/agents-context.tsx';
-import { useChatView } from '../timeline/chat-view.ts';
+import { useAgentChatView } from '../timeline/chat-view.ts';
 import { answerMeta } from '../timeline/messages/answer-meta.ts';
 import { useTurns } from '../turns-context.tsx';
 import { modelChange, type Runtime } from './model-change.ts';
@@ -12,7 +12,7 @@ import { modelChange, type Runtime } from './model-change.ts';
 /** While a turn runs: that the next one will run on something else. */
 export const ModelChangeBadge = () => {
   const { t } = useText();
-  const { agent } = useChatView();
+  const { agent } = useAgentChatView();
   const { activeTurns } = useTurns();
   const { agentStatus, modelOptions } = useAgents();
   const own = (): Runtime => {

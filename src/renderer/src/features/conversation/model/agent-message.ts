@@ -54,6 +54,8 @@ export interface AgentMessage extends Readonly<Partial<Pick<ConversationMessage,
   readonly streaming?: boolean;
   /** Absent when all went well. */
   readonly status?: 'failed' | 'interrupted';
+  /** Why the agent failed at a person's message, in the host's words. */
+  readonly failure?: string;
   /** How a person's message was stopped on the protected route. */
   readonly claudeStopOutcome?: ClaudeStopOutcome;
   readonly actionMarker?: ActionMarker;

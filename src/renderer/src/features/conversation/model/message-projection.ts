@@ -115,6 +115,7 @@ export const toAgentMessage = (message: ConversationMessage): AgentMessage => {
     createdAt,
     ...(message.status === 'streaming' && { streaming: true }),
     ...(status && { status }),
+    ...(delivery?.error && { failure: delivery.error }),
     ...(delivery?.claudeStopOutcome && { claudeStopOutcome: delivery.claudeStopOutcome }),
   };
 };

@@ -16,14 +16,19 @@ export const ChatSearchBar = () => {
     search.close();
     focusComposer(target);
   };
-  const keyDown = (event: KeyboardEvent): void => {
-    if (event.isComposing) return;
-    const step = event.key === 'ArrowDown' || (event.key === 'Enter' && event.shiftKey) ? 1 : -1;
-    if (event.key === 'Escape') close();
-    else if (['Enter', 'ArrowUp', 'ArrowDown'].includes(event.key)) search.move(step);
-    else return;
+  const take = (event: KeyboardEvent): void => {
     event.preventDefault();
     event.stopPropagation();
+  };
+  const stepWithKeys = (event: KeyboardEvent): void => {
+    if (event.isComposing || !['Enter', 'ArrowUp', 'ArrowDown'].includes(event.key)) return;
+    search.move(event.key === 'ArrowDown' || (event.key === 'Enter' && event.shiftKey) ? 1 : -1);
+    take(event);
+  };
+  const closeWithKey = (event: KeyboardEvent): void => {
+    if (event.isComposing || event.key !== 'Escape') return;
+    close();
+    take(event);
   };
   const Field = () => {
     let field!: HTMLInputElement;
@@ -34,7 +39,7 @@ export const ChatSearchBar = () => {
       }),
     );
     return (
-      <search class="chat-search-bar">
+      <search class="chat-search-bar" onKeyDown={closeWithKey}>
         <SearchInput
           ref={(element) => {
             field = element;
@@ -43,7 +48,7 @@ export const ChatSearchBar = () => {
           placeholder={t('chat.search.label')}
           value={search.query()}
           onValueChange={search.setQuery}
-          onKeyDown={keyDown}
+          onKeyDown={stepWithKeys}
         />
         <Show when={search.query().trim() !== ''}>
           <span class="chat-search-count" role="status">

@@ -1,10 +1,9 @@
 import type { MessageList } from '@tevu/ui/features/message-list/create-message-list.ts';
 import { createEffect, createMemo, createSignal, on, onCleanup } from 'solid-js';
 import { createScopeGuard } from '../../../scope-guard.ts';
-import { useConversation } from '../conversation-context.tsx';
-import type { AgentChat } from '../conversations.ts';
 import type { AgentMessage } from '../model/agent-message.ts';
 import { plainRecord } from '../model/stored-record.ts';
+import type { ChatSource } from '../timeline/chat-source.ts';
 import type { ChatJumps } from '../timeline/jumps/chat-jumps.ts';
 import { centreOf, drawnMatch, drawnMatches, forgetAll, forgetChanged } from './drawn-matches.ts';
 import { createCurrentMark, createMatchMark } from './highlights.ts';
@@ -18,8 +17,7 @@ const REPAINT_MS = 150;
 const BEYOND = 600;
 
 interface ChatSearchInput {
-  readonly agentId: string;
-  readonly chat: AgentChat;
+  readonly source: ChatSource;
   readonly list: MessageList<AgentMessage>;
   readonly jumps: ChatJumps;
 }
@@ -38,8 +36,8 @@ interface Position {
 const drawnIndex = ({ index, isLast }: Position): number => (isLast ? Number.POSITIVE_INFINITY : index);
 
 /** The search in one chat: what is loaded, and what its host has of earlier times. */
-export const createChatSearch = ({ agentId, chat, list, jumps }: ChatSearchInput) => {
-  const { searchAgentMessages } = useConversation();
+export const createChatSearch = ({ source, list, jumps }: ChatSearchInput) => {
+  const { chat } = source;
   const isCurrent = createScopeGuard();
   const [isOpen, setOpen] = createSignal(false);
   const [query, setQuery] = createSignal('');
@@ -55,7 +53,7 @@ export const createChatSearch = ({ agentId, chat, list, jumps }: ChatSearchInput
       if (wanted === null) return;
       let isWanted = true;
       const timer = setTimeout(async () => {
-        const answer = await searchAgentMessages(agentId, wanted).catch(() => null);
+        const answer = await source.search(wanted).catch(() => null);
         if (!isWanted || !isCurrent()) return;
         setStored(answer?.messages ?? []);
         setSearching(false);

@@ -48,7 +48,7 @@ export const followChatKeys = (): void => {
     } else if (event.key === 'Escape' && search.isOpen()) {
       event.preventDefault();
       search.close();
-    } else if (event.key === 'Escape' && composers.queueEditOf(target)) {
+    } else if (event.key === 'Escape' && target.kind === 'agent' && composers.queueEditOf(target)) {
       void composers.cancelQueuedMessageEdit(target);
     }
   };

@@ -1,10 +1,7 @@
 import { MessageList } from '@tevu/ui/features/message-list/message-list.tsx';
 import { useText } from '@tevu/ui/text.tsx';
-import { createEffect, createSignal, Show, untrack } from 'solid-js';
+import { createEffect, createSignal, type JSX, Show, untrack } from 'solid-js';
 import { createScopeGuard } from '../../../scope-guard.ts';
-import { ChatCards } from '../cards/chat-cards.tsx';
-import { EmptyChat } from '../cards/empty-chat.tsx';
-import { useConversation } from '../conversation-context.tsx';
 import { ConversationLoadNotice } from '../conversation-load-notice.tsx';
 import { ChatSearchBar } from '../search/chat-search-bar.tsx';
 import { useTurns } from '../turns-context.tsx';
@@ -12,7 +9,6 @@ import './chat-list.css';
 import { followChatKeys, stepThroughMessages } from './chat-keys.ts';
 import { ChatRow } from './chat-row.tsx';
 import { useChatView } from './chat-view.ts';
-import { AgentActivity } from './marks/agent-activity.tsx';
 import { OlderPages } from './marks/older-pages.tsx';
 import { ReturnPill, ToNewestPill } from './marks/pills.tsx';
 import { UnreadMessagesBanner } from './marks/unread-banner.tsx';
@@ -24,11 +20,12 @@ import { ChatScrollRail } from './rail/chat-scroll-rail.tsx';
  * answer asks at the end: there the chat stays.
  */
 const UnreadOpening = () => {
-  const { agent, chat, list, news } = useChatView();
+  const { chat, list, news, source } = useChatView();
   const turns = useTurns();
   const isCurrent = createScopeGuard();
   const open = (): void => {
-    if (turns.promptOf(agent.id, chat.threadId) || turns.approvalOf(agent.id, chat.threadId)) return;
+    const { agentId } = source;
+    if (agentId !== undefined && (turns.promptOf(agentId, chat.threadId) || turns.approvalOf(agentId, chat.threadId))) return;
     const key = news.dividerKey();
     // Who has scrolled or asked for a message is somewhere else already.
     const row = isCurrent() && key !== undefined && list.isFollowing() ? list.elementOf(key) : null;
@@ -46,17 +43,25 @@ const UnreadOpening = () => {
   return null;
 };
 
+interface ChatListProps {
+  /** Below the last message: who works on an answer. */
+  readonly activity: JSX.Element;
+  /** What waits for the person, at the very end. */
+  readonly cards: JSX.Element;
+  /** In place of messages, while there are none. */
+  readonly empty: JSX.Element;
+}
+
 /** What was said in a chat, and the ways through it. */
-export const ChatList = () => {
+export const ChatList = (props: ChatListProps) => {
   const { t } = useText();
-  const { agent, chat, list, timeline, replies, search } = useChatView();
-  const conversations = useConversation();
+  const { chat, list, source, timeline, replies, search } = useChatView();
   followChatKeys();
 
   createEffect(() => {
     timeline.rows();
     if (!list.wantsOlder() || !chat.loaded || !chat.page.hasOlder || chat.olderLoading || chat.olderError) return;
-    void conversations.loadOlderAgentMessages(agent.id);
+    void source.loadOlder();
   });
   // Below an older message the reader goes on to the newer ones.
   const [isLoadingNewer, setLoadingNewer] = createSignal(false);
@@ -65,12 +70,7 @@ export const ChatList = () => {
     if (!last || !list.wantsNewer() || isLoadingNewer()) return;
     setLoadingNewer(true);
     const done = (): boolean => setLoadingNewer(false);
-    conversations
-      .loadAgentMessagePage(
-        agent.id,
-        untrack(() => last.id),
-      )
-      .then(done, done);
+    source.loadAround(untrack(() => last.id)).then(done, done);
   });
 
   return (
@@ -81,8 +81,8 @@ export const ChatList = () => {
           list={list}
           label={t('chat.messages.label')}
           before={<OlderPages />}
-          after={<AgentActivity />}
-          atEnd={<ChatCards agentId={agent.id} />}
+          after={props.activity}
+          atEnd={props.cards}
         >
           {(row) => <ChatRow row={row} />}
         </MessageList>
@@ -96,15 +96,13 @@ export const ChatList = () => {
       <Show when={replies.returnId() !== null} fallback={<ToNewestPill />}>
         <ReturnPill />
       </Show>
-      <Show when={chat.loaded && timeline.rows().length === 0}>
-        <EmptyChat agentId={agent.id} />
-      </Show>
+      <Show when={chat.loaded && timeline.rows().length === 0}>{props.empty}</Show>
       <Show when={!chat.loaded && timeline.rows().length === 0}>
         <ConversationLoadNotice
-          name={agent.name}
+          name={source.name()}
           loading={chat.loading}
           error={chat.loadError}
-          onRetry={() => void conversations.loadAgentChat(agent.id)}
+          onRetry={() => void source.load()}
         />
       </Show>
     </div>

@@ -1,14 +1,15 @@
+import type { ConversationRights } from '@tevu/ui/features/conversation/conversation-rights.ts';
 import { createMessageList, type MessageList } from '@tevu/ui/features/message-list/create-message-list.ts';
 import { createContext, createEffect, on, untrack, useContext } from 'solid-js';
+import type { AgentPermissions } from '../../agents/settings/agent-permissions.ts';
 import { useComposers } from '../../composer/composers-context.tsx';
-import { useServers } from '../../servers/servers-context.tsx';
-import { useConversation } from '../conversation-context.tsx';
-import type { AgentChat } from '../conversations.ts';
+import type { ChatRows } from '../conversations.ts';
 import type { AgentMessage } from '../model/agent-message.ts';
 import type { AgentProfile } from '../model/agent-profile.ts';
-import { type AgentChatTarget, agentChat } from '../model/chat-target.ts';
+import { type AgentChatTarget, type ChatTarget, rightsIn } from '../model/chat-target.ts';
 import { plainRecord } from '../model/stored-record.ts';
 import { type ChatSearch, createChatSearch } from '../search/chat-search.ts';
+import type { ChatSource } from './chat-source.ts';
 import { type ChatJumps, createChatJumps } from './jumps/chat-jumps.ts';
 import { createNewMessages, type NewMessages } from './jumps/new-messages.ts';
 import { createQuotes, type Quotes } from './jumps/quotes.ts';
@@ -20,9 +21,10 @@ import { type ChatSteps, createChatSteps } from './steps/chat-steps.ts';
 
 /** What the parts of one open chat share. */
 export interface ChatView {
-  readonly agent: AgentProfile;
-  readonly target: AgentChatTarget;
-  readonly chat: AgentChat;
+  readonly target: ChatTarget;
+  readonly source: ChatSource;
+  readonly rights: ConversationRights;
+  readonly chat: ChatRows;
   /** The rows as they are drawn. */
   readonly timeline: TimelineRows;
   readonly list: MessageList<AgentMessage>;
@@ -35,20 +37,24 @@ export interface ChatView {
   readonly pins: MessagePins;
   readonly search: ChatSearch;
 }
+/** Of the chat that an agent has as its own. */
+export interface AgentChatView extends ChatView {
+  readonly agent: AgentProfile;
+  readonly target: AgentChatTarget;
+  readonly permissions: AgentPermissions;
+}
 
-export const createChatView = (agent: AgentProfile): ChatView => {
-  const conversations = useConversation();
+export const createChatView = (source: ChatSource): ChatView => {
   const composers = useComposers();
-  const target = agentChat(useServers().activeServerId()!, agent.id);
-  const chat = conversations.chat(agent.id);
+  const { target, chat } = source;
   const steps = createChatSteps(
-    agent.id,
+    source.agentId,
     () => chat.threadId,
     () => chat.messages,
   );
 
   const timeline = createTimelineRows({
-    messages: () => conversations.agentMessages(agent.id),
+    messages: source.rows,
     // What an agent thought and remembered stands above its answer.
     isDrawn: (row) => {
       const { kind, turnId } = plainRecord(row);
@@ -79,7 +85,7 @@ export const createChatView = (agent: AgentProfile): ChatView => {
     rowKey: timeline.rowKey,
     endsHere: () => chat.windowMode === 'latest',
   });
-  const jumps = createChatJumps({ agent, chat, timeline, list });
+  const jumps = createChatJumps({ source, timeline, list });
   // Who says something sees it.
   createEffect(
     on(
@@ -91,8 +97,9 @@ export const createChatView = (agent: AgentProfile): ChatView => {
     ),
   );
   return {
-    agent,
     target,
+    source,
+    rights: rightsIn(target),
     chat,
     timeline,
     list,
@@ -101,16 +108,23 @@ export const createChatView = (agent: AgentProfile): ChatView => {
     replies: createReplies(jumps),
     quotes: createQuotes(jumps, list),
     news: createNewMessages({ chat, timeline, list }),
-    retry: createRetry(target, chat),
+    retry: createRetry(source),
     pins: createMessagePins(target, chat),
-    search: createChatSearch({ agentId: agent.id, chat, list, jumps }),
+    search: createChatSearch({ source, list, jumps }),
   };
 };
 
-const ChatViewContext = createContext<ChatView>();
+const ChatViewContext = createContext<ChatView | AgentChatView>();
 export const ChatViewProvider = ChatViewContext.Provider;
-export const useChatView = (): ChatView => {
+const useView = (): ChatView | AgentChatView => {
   const view = useContext(ChatViewContext);
   if (!view) throw new Error('A part of a chat stands outside of it.');
+  return view;
+};
+export const useChatView = (): ChatView => useView();
+/** For what only the chats of agents have. */
+export const useAgentChatView = (): AgentChatView => {
+  const view = useView();
+  if (!('agent' in view)) throw new Error('A part of an agent stands in another chat.');
   return view;
 };

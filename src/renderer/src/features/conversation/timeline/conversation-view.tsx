@@ -1,27 +1,44 @@
+import { AgentStateAvatar } from '@tevu/ui/features/agent-state/agent-state-avatar.tsx';
 import { Show } from 'solid-js';
+import { createAgentPermissions } from '../../agents/settings/agent-permissions.ts';
 import { Composer } from '../../composer/composer.tsx';
+import { useAgentStates } from '../../sidebar/agent-states-context.tsx';
 import { useAgents } from '../../workspace/agents-context.tsx';
+import { ChatCards } from '../cards/chat-cards.tsx';
+import { EmptyChat } from '../cards/empty-chat.tsx';
 import { ChatContent } from '../content/chat-content.tsx';
 import { useConversation } from '../conversation-context.tsx';
+import { ApprovalBadge } from '../header/approval-badge.tsx';
 import { ConversationHeader } from '../header/conversation-header.tsx';
+import { ModelChangeBadge } from '../header/model-change-badge.tsx';
 import type { AgentProfile } from '../model/agent-profile.ts';
 import { SidePanel } from '../panel/side-panel.tsx';
 import { SidePanelProvider, useSidePanel } from '../panel/side-panel-context.ts';
+import { createAgentSource } from './agent-source.ts';
 import { ChatList } from './chat-list.tsx';
-import { ChatViewProvider, createChatView, useChatView } from './chat-view.ts';
+import { type AgentChatView, ChatViewProvider, createChatView, useAgentChatView } from './chat-view.ts';
 import './conversation-view.css';
+import { AgentActivity } from './marks/agent-activity.tsx';
 import { PinnedMessages } from './pins/pinned-messages.tsx';
 
 /** The chat, and the panel beside it. */
 const ChatAndPanel = () => {
-  const { agent } = useChatView();
+  const { agent } = useAgentChatView();
+  const { agentState } = useAgentStates();
   const { measure, sidePanelCovers, sidePanelOpen } = useSidePanel();
   return (
     <div class="conversation" ref={measure} data-panel={sidePanelOpen() ? (sidePanelCovers() ? 'over' : 'beside') : undefined}>
       <div class="conversation-chat" inert={sidePanelCovers()}>
-        <ConversationHeader />
+        <ConversationHeader face={<AgentStateAvatar agent={agent} state={agentState(agent.id)} live />}>
+          <ModelChangeBadge />
+          <ApprovalBadge />
+        </ConversationHeader>
         <PinnedMessages />
-        <ChatList />
+        <ChatList
+          activity={<AgentActivity />}
+          cards={<ChatCards agentId={agent.id} />}
+          empty={<EmptyChat agentId={agent.id} />}
+        />
         <div class="conversation-dock">
           <Composer agentId={agent.id} />
         </div>
@@ -34,8 +51,15 @@ const ChatAndPanel = () => {
 };
 
 const AgentConversation = (props: { agent: AgentProfile }) => {
-  const view = createChatView(props.agent);
-  useConversation().showChat(view.agent.id);
+  const { agent } = props;
+  const source = createAgentSource(agent);
+  const view: AgentChatView = {
+    ...createChatView(source),
+    agent,
+    target: source.target,
+    permissions: createAgentPermissions(agent, source.target.serverId),
+  };
+  useConversation().showChat(agent.id);
   return (
     <ChatViewProvider value={view}>
       <SidePanelProvider>

@@ -1,5 +1,5 @@
 /** Where something that is dragged would land. Everything is measured from the beginning of the list, however far it is scrolled. */
-import type { ChatPlace, SectionPlace } from '../chat-groups.ts';
+import { type ChatPlace, PEOPLE_SECTION, type SectionPlace } from '../chat-groups.ts';
 
 export interface SidebarDragSource {
   /** A row, a tile of the pinned chats, or the head of a section. */
@@ -89,6 +89,7 @@ export const sidebarDropTargetAt = (world: DragWorld, point: Point): SidebarDrop
     if (section.id === source.id) return null;
     return { kind: 'section-order', target: { sectionId: section.id, placement: sideOf(point.y, section) } };
   }
+  if (section.id === PEOPLE_SECTION) return null;
   const rows = chats.filter(({ sectionId }) => sectionId === section.id);
   const isHome = source.kind === 'chat' && rows.some(({ id }) => id === source.id);
   // Above the first row of its own section a chat comes first, and below the last one last.

@@ -1,11 +1,7 @@
-/**
- * How a feature brings chats that are not with agents, such as channels. A file `NAME.chat-kind.ts` in its folder, which the window
- * finds by itself, exports a `ChatKind` as `chatKind`; from then on its chats stand in the sidebar, the search for a name, pins, Back
- * and Forward, and open on a sheet of their own. Messages that such a chat sends through the composer need a `ChatDelivery` too.
- */
 import type { SidebarAgentState } from '@tevu/ui/features/agent-state/agent-state.ts';
 import type { Icon } from '@tevu/ui/glyph.tsx';
 import type { Accessor, Component, JSX } from 'solid-js';
+import { type Plug, plugsOf } from '../../../plugs.ts';
 import type { ChatEntry } from '../../conversation/model/chat-target.ts';
 
 /** A chat as lists show it: the same object for as long as the chat is there. Its fields are live, so read them where you draw. */
@@ -35,14 +31,19 @@ export interface ChatsOfKind {
   readonly make?: Accessor<{ readonly label: string; readonly icon: Icon; readonly run: () => void } | null>;
 }
 
-export interface ChatKind {
-  readonly kind: Exclude<ChatEntry['kind'], 'agent'>;
+/**
+ * Chats that are not with agents, such as channels, from the default export of a `*.chat-kind.ts`. They stand in the sidebar, among
+ * pins and in the way of Back and Forward, and open on a sheet of their own. The kind with the smallest order stands first where a
+ * section holds several. Messages that such a chat sends through the composer need a `ChatDelivery`, and the search a source.
+ */
+export interface ChatKind extends Plug {
+  readonly id: Exclude<ChatEntry['kind'], 'agent'>;
   /** Runs once for each server that the window shows, inside its contexts. */
   readonly create: () => ChatsOfKind;
   /** The sheet of the open chat, made anew for each. */
   readonly view: Component<{ readonly id: string }>;
 }
 
-const files = import.meta.glob<{ readonly chatKind: ChatKind }>('../../**/*.chat-kind.{ts,tsx}', { eager: true });
-/** In the order of the sidebar, where a section holds several kinds. */
-export const chatKinds: ChatKind[] = Object.values(files).map(({ chatKind }) => chatKind);
+export const chatKinds = plugsOf<ChatKind>(
+  import.meta.glob<ChatKind>('../../**/*.chat-kind.ts', { eager: true, import: 'default' }),
+);

@@ -3,8 +3,10 @@ import {
   closeLeaf,
   type DropZone,
   dropOn,
+  edgeAllowed,
   focus,
   leafById,
+  leafOfAgent,
   leavesOf,
   type PaneLayout,
   resizeSplit,
@@ -71,6 +73,12 @@ export const createPaneArrangement = (place: () => string | null) => {
       const current = layout();
       change(current ? dropOn(current, current.focusedLeafId, 'center', agentId) : singlePane(agentId));
     },
+    /** There is a chat beside which it could stand, and room for one more. */
+    canStandBeside: (agentId: string): boolean => {
+      const current = layout();
+      return current !== null && !leafOfAgent(current, agentId) && edgeAllowed(current);
+    },
+    showBeside: (agentId: string): void => update((current) => dropOn(current, current.focusedLeafId, 'right', agentId)),
     clear: (): void => change(null),
     /** Closes what is open of agents that are no longer there. */
     keepOnly: (exists: (agentId: string) => boolean): void => {

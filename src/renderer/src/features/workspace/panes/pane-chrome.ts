@@ -6,8 +6,8 @@ export interface PaneChrome {
   readonly isFocused: () => boolean;
   /** Null for the only chat. */
   readonly close: () => (() => void) | null;
-  /** Null while the sidebar stands beside the chats. */
-  readonly openSidebar: () => (() => void) | null;
+  /** The way to the other chats is here. False while the sidebar stands beside them. */
+  readonly showsChats: () => boolean;
 }
 
 export const PaneChromeContext = createContext<PaneChrome | null>(null);

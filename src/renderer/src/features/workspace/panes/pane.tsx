@@ -16,15 +16,14 @@ interface PaneProps {
 /** The sheet of one chat. */
 export const Pane = (props: PaneProps) => {
   const { agentOf, panes } = useAgents();
-  const { isSmallWindow, setDrawerOpen } = useLayout();
+  const { isSmallWindow } = useLayout();
   const agentId = createMemo(() => leafById(props.layout, props.id)?.agentId);
   const isFocused = (): boolean => props.layout.focusedLeafId === props.id;
   const claim = (): void => panes.focusPane(props.id);
   const chrome: PaneChrome = {
     isFocused,
     close: () => (paneCount(props.layout) > 1 ? () => panes.closePane(props.id) : null),
-    openSidebar: () =>
-      isSmallWindow() && (isFocused() || firstLeaf(props.layout.root).id === props.id) ? () => setDrawerOpen(true) : null,
+    showsChats: () => isSmallWindow() && (isFocused() || firstLeaf(props.layout.root).id === props.id),
   };
   return (
     <section

@@ -2,19 +2,20 @@ import { BotIcon, ChevronLeftIcon, ChevronRightIcon, FolderPlusIcon, PanelLeftIc
 import { IconButton } from '@tevu/ui/icon-button.tsx';
 import { DropdownMenu } from '@tevu/ui/menu.tsx';
 import { useText } from '@tevu/ui/text.tsx';
-import { Show } from 'solid-js';
+import { For, Show } from 'solid-js';
+import type { ChatEntry } from '../../conversation/model/chat-target.ts';
 import { serverDisplayName } from '../../servers/server-name.ts';
 import { useServers } from '../../servers/servers-context.tsx';
 import { useSidebar } from '../../sidebar/sidebar-context.tsx';
 import { isMac, usePlatform } from '../../window/platform-context.tsx';
 import { useAgents } from '../agents-context.tsx';
 import { chatHistoryKeys } from '../chat-history.ts';
+import { useChats } from '../chats/chats-context.tsx';
 import { useLayout } from '../layout-context.tsx';
 import { useNavigation } from '../navigation-context.tsx';
 import { PlaceName } from './place-name.tsx';
 import { ServerMenu } from './server-menu.tsx';
 import './sidebar-topbar.css';
-import type { ChatEntry } from '../../conversation/model/chat-target.ts';
 
 const KEYS = chatHistoryKeys(isMac);
 
@@ -25,10 +26,11 @@ export const SidebarTopbar = () => {
   const { appInfo } = usePlatform();
   const { activeServer } = useServers();
   const { leftPanelCompact, expandSidebar } = useLayout();
-  const { openAgentSetup, agentOf } = useAgents();
+  const { openAgentSetup } = useAgents();
+  const { chatOf, makes } = useChats();
   const { layoutMutable, startCreateSection } = useSidebar();
   const { history, goInHistory } = useNavigation();
-  const nameOf = (entry: ChatEntry | undefined): string => agentOf(entry?.id)?.name ?? '';
+  const nameOf = (entry: ChatEntry | undefined): string => chatOf(entry)?.name ?? '';
   const backLabel = (): string => {
     const name = nameOf(history.previous());
     return name ? t('sidebar.topbar.backTo', { name }) : t('sidebar.topbar.back');
@@ -93,6 +95,13 @@ export const SidebarTopbar = () => {
             <DropdownMenu.Item icon={<BotIcon />} data-ui-click="sidebar_new_agent" onSelectAfterClose={() => openAgentSetup()}>
               {t('sidebar.new.agent')}
             </DropdownMenu.Item>
+            <For each={makes()}>
+              {({ label, icon: MakeIcon, run }) => (
+                <DropdownMenu.Item icon={<MakeIcon />} onSelectAfterClose={run}>
+                  {label}
+                </DropdownMenu.Item>
+              )}
+            </For>
             <Show when={layoutMutable()}>
               <DropdownMenu.Item icon={<FolderPlusIcon />} onSelectAfterClose={() => startCreateSection()}>
                 {t('sidebar.new.section')}

@@ -75,6 +75,12 @@ const attachmentContent = async ({ name, mimeType, previewUrl }: AttachmentSumma
   };
 };
 
+interface ReadOptions {
+  readonly maxBytes?: number;
+  /** The chat wants to draw it, and no person has asked for it. */
+  readonly isUnasked?: true;
+}
+
 /** The files that the chat with an agent names. */
 export const createChatFiles = ({ serverId, id: agentId }: AgentChatTarget) => {
   const port = () => conversationPort().agent;
@@ -85,14 +91,14 @@ export const createChatFiles = ({ serverId, id: agentId }: AgentChatTarget) => {
 
   return {
     /** Rejects with what the person should read. */
-    read: async (file: ChatFile, maxBytes?: number): Promise<FileContent> => {
+    read: async (file: ChatFile, { maxBytes, isUnasked }: ReadOptions = {}): Promise<FileContent> => {
       if (file.kind === 'attachment') return attachmentContent(file.attachment);
       const { kind, path } = file;
       const limit = maxBytes === undefined ? {} : { maxBytes };
       return contentOf(
         kind === 'shared'
           ? await port().previewSharedFile({ path, ...limit }, serverId)
-          : await port().previewWorkspaceFile({ agentId, path, ...limit }, serverId),
+          : await port().previewWorkspaceFile({ agentId, path, ...limit, ...(isUnasked && { isUnasked }) }, serverId),
       );
     },
     folder: (path: string): Promise<WorkspaceDirectory> => port().listWorkspaceDirectory({ agentId, path }, serverId),

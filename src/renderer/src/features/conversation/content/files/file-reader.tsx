@@ -36,7 +36,13 @@ const createReading = (file: () => ChatFile, files: ChatFiles) => {
     });
     const read = async (): Promise<Reading> => {
       if (isFolder(wanted) && wanted.kind !== 'attachment') return { state: 'folder', folder: await files.folder(wanted.path) };
-      const content = await files.read(wanted);
+      const content = await files.read(wanted).catch(async (failure: unknown) => {
+        // Agents often leave out the slash that ends the name of a folder.
+        const folder = wanted.kind === 'workspace' ? await files.folder(wanted.path).catch(() => null) : null;
+        if (folder === null) throw failure;
+        return folder;
+      });
+      if ('entries' in content) return { state: 'folder', folder: content };
       if (isGone) content.release?.();
       else release = content.release;
       return { state: 'file', content };

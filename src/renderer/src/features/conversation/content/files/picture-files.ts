@@ -9,7 +9,9 @@ const MOST_KEPT = 40;
 export const createPictureFiles = (files: ChatFiles) => {
   const known = new Map<string, Promise<string | null>>();
   const read = async (file: FileTarget): Promise<string | null> => {
-    const { kind, address } = await files.read(file, LARGEST_BYTES).catch(() => ({ kind: 'none', address: undefined }));
+    const { kind, address } = await files
+      .read(file, { maxBytes: LARGEST_BYTES, isUnasked: true })
+      .catch(() => ({ kind: 'none', address: undefined }));
     return kind === 'image' && address !== undefined ? address : null;
   };
   return {

@@ -5,14 +5,14 @@ import { Show } from 'solid-js';
 import { createChatFiles } from '../../content/files/chat-files.ts';
 import { FileReader } from '../../content/files/file-reader.tsx';
 import { chatKey } from '../../model/chat-target.ts';
-import { useChatView } from '../../timeline/chat-view.ts';
+import { useAgentChatView } from '../../timeline/chat-view.ts';
 import './files-pane.css';
 import { panelFilesOf } from './panel-files.ts';
 
 /** The agent's folder, and the files that were opened from there and from the chat. */
 export const FilesPane = () => {
   const { t } = useText();
-  const { agent, target } = useChatView();
+  const { agent, target } = useAgentChatView();
   const shown = panelFilesOf(chatKey(target));
   return (
     <FileReader

@@ -2,23 +2,20 @@ import type { MessageList, Place } from '@tevu/ui/features/message-list/create-m
 import { createEffect } from 'solid-js';
 import { createScopeGuard } from '../../../../scope-guard.ts';
 import { useNavigation } from '../../../workspace/navigation-context.tsx';
-import { useConversation } from '../../conversation-context.tsx';
-import type { AgentChat } from '../../conversations.ts';
 import type { AgentMessage } from '../../model/agent-message.ts';
-import type { AgentProfile } from '../../model/agent-profile.ts';
+import type { ChatSource } from '../chat-source.ts';
 import type { TimelineRows } from '../rows/timeline-rows.ts';
 import { flash } from './flash.ts';
 
 interface ChatJumpsInput {
-  readonly agent: AgentProfile;
-  readonly chat: AgentChat;
+  readonly source: ChatSource;
   readonly timeline: TimelineRows;
   readonly list: MessageList<AgentMessage>;
 }
 
 /** Brings the reader of one chat to a message, wherever it lies. */
-export const createChatJumps = ({ agent, chat, timeline, list }: ChatJumpsInput) => {
-  const conversations = useConversation();
+export const createChatJumps = ({ source, timeline, list }: ChatJumpsInput) => {
+  const { chat, target } = source;
   const { messageFocus } = useNavigation();
   const isCurrent = createScopeGuard();
 
@@ -32,13 +29,13 @@ export const createChatJumps = ({ agent, chat, timeline, list }: ChatJumpsInput)
   const find = async (messageId: string): Promise<HTMLElement | null> => {
     const row = drawnRow(messageId);
     if (row) return row;
-    await conversations.loadAgentMessagePage(agent.id, messageId);
+    await source.loadAround(messageId);
     return isCurrent() ? drawnRow(messageId) : null;
   };
 
   const toNewest = async (): Promise<void> => {
     const isNear = chat.windowMode === 'latest';
-    if (!isNear) await conversations.loadLatestAgentMessages(agent.id);
+    if (!isNear) await source.loadLatest();
     if (isCurrent()) list.toEnd(isNear);
   };
 
@@ -46,7 +43,7 @@ export const createChatJumps = ({ agent, chat, timeline, list }: ChatJumpsInput)
   let handled = 0;
   createEffect(() => {
     const focus = messageFocus();
-    if (focus?.agentId !== agent.id || focus.nonce === handled || !chat.loaded) return;
+    if (!focus || target.kind !== 'agent' || focus.agentId !== target.id || focus.nonce === handled || !chat.loaded) return;
     queueMicrotask(() => {
       const row = isCurrent() ? drawnRow(focus.messageId) : null;
       if (!row) return;

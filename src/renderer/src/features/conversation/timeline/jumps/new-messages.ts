@@ -1,13 +1,13 @@
 import type { MessageList } from '@tevu/ui/features/message-list/create-message-list.ts';
 import { createComputed, createEffect, createMemo, createSignal, on, untrack } from 'solid-js';
-import type { AgentChat } from '../../conversations.ts';
+import type { ChatRows } from '../../conversations.ts';
 import type { AgentMessage } from '../../model/agent-message.ts';
 import { plainRecord } from '../../model/stored-record.ts';
 import { countableTimelineMessage, NOTHING_NEW, tallyNewMessages } from '../rows/new-messages.ts';
 import type { TimelineRows } from '../rows/timeline-rows.ts';
 
 interface NewMessagesInput {
-  readonly chat: AgentChat;
+  readonly chat: ChatRows;
   readonly timeline: TimelineRows;
   readonly list: MessageList<AgentMessage>;
 }

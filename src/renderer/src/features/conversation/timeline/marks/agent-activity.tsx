@@ -7,7 +7,7 @@ import { createMemo, createSignal, Show } from 'solid-js';
 import { useSettings } from '../../../settings/settings-context.tsx';
 import { plainRecord } from '../../model/stored-record.ts';
 import { useTurns } from '../../turns-context.tsx';
-import { useChatView } from '../chat-view.ts';
+import { useAgentChatView } from '../chat-view.ts';
 import { StepList } from '../steps/step-list.tsx';
 import { createElapsed, useDuration } from '../steps/step-times.ts';
 import { createActivityLine } from './activity-line.ts';
@@ -17,12 +17,13 @@ import './agent-activity.css';
 export const AgentActivity = () => {
   const text = useText();
   const duration = useDuration();
-  const { agent, chat, steps } = useChatView();
+  const { agent, chat, steps } = useAgentChatView();
   const turns = useTurns();
   const { generalSettings } = useSettings();
   const [isOpen, setOpen] = createSignal(generalSettings().showAgentSteps);
 
-  const activeTurn = () => turns.activeTurns[agent.id];
+  /** A message on its way to the program is work too. */
+  const activeTurn = () => turns.activeTurns[agent.id] ?? turns.startingMessage(agent.id);
   const isAnswering = createMemo(() => {
     const last = chat.messages.at(-1);
     return last?.streaming === true && plainRecord(last).kind === 'text';

@@ -2,7 +2,6 @@ import { Button } from '@tevu/ui/button.tsx';
 import { ArrowUpIcon } from '@tevu/ui/icon.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { createSignal, Show } from 'solid-js';
-import { useConversation } from '../../conversation-context.tsx';
 import { useUiErrors } from '../../ui-errors-context.tsx';
 import { useChatView } from '../chat-view.ts';
 import './unread-banner.css';
@@ -10,15 +9,12 @@ import './unread-banner.css';
 /** Over the chat, while its first unread message lies further up than the reader has been. */
 export const UnreadMessagesBanner = () => {
   const { t } = useText();
-  const { agent, chat, target, news, jumps } = useChatView();
-  const { markAgentMessagesRead } = useConversation();
+  const { chat, source, target, news, jumps } = useChatView();
   const { appendUiError } = useUiErrors();
   const [isMarking, setMarking] = createSignal(false);
   const markRead = async (): Promise<void> => {
     setMarking(true);
-    await markAgentMessagesRead(agent.id, null).catch((failure) =>
-      appendUiError(target, failure, t('chat.unread.markReadFailed')),
-    );
+    await source.markRead(null).catch((failure) => appendUiError(target, failure, t('chat.unread.markReadFailed')));
     setMarking(false);
   };
   const jump = (): void => {

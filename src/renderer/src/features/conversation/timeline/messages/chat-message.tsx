@@ -11,7 +11,6 @@ import { useSettings } from '../../../settings/settings-context.tsx';
 import { useAgents } from '../../../workspace/agents-context.tsx';
 import { usePresence } from '../../../workspace/presence-context.tsx';
 import { BlockCards } from '../../cards/block-cards.tsx';
-import { useConversation } from '../../conversation-context.tsx';
 import type { AgentMessage } from '../../model/agent-message.ts';
 import { formatMessageTime } from '../../model/message-projection.ts';
 import { plainRecord } from '../../model/stored-record.ts';
@@ -31,18 +30,18 @@ const IS_NEW = 1000;
 /** What was said, by the person, the agent, or somebody of the team. */
 export const ChatMessage = (props: { row: AgentMessage; isContinued: boolean }) => {
   const { t } = useText();
-  const { agent, chat, replies, steps, target } = useChatView();
+  const { chat, replies, source, steps, target } = useChatView();
   const { generalSettings } = useSettings();
   const { modelOptions } = useAgents();
   const { teamPresence } = usePresence();
   const composers = useComposers();
-  const { loadQuotedMessage } = useConversation();
 
   const isNew = Date.now() - Date.parse(props.row.createdAt) < IS_NEW;
+  const agent = () => source.speakerOf(props.row).agent;
   const member = () => props.row.senderMember;
   const isOwn = () => props.row.author === 'you' && !member();
   const nameOf = (row: AgentMessage): string => {
-    if (row.author === 'agent') return agent.name;
+    if (row.author === 'agent') return source.speakerOf(row).name;
     const { senderMember } = row;
     if (!senderMember) return t('chat.message.you');
     const known = teamPresence().members.find(({ id }) => id === senderMember.id);
@@ -70,7 +69,7 @@ export const ChatMessage = (props: { row: AgentMessage; isContinued: boolean }) 
   createEffect(() => {
     const { replyToMessageId: id } = props.row;
     const quote = quoted();
-    if (id && quote && !quote.message && quote.state !== 'unavailable') void loadQuotedMessage(agent.id, id);
+    if (id && quote && !quote.message && quote.state !== 'unavailable') void source.loadQuoted(id);
   });
 
   const turnSteps = createMemo(() => steps.stepsAbove(props.row));
@@ -79,7 +78,14 @@ export const ChatMessage = (props: { row: AgentMessage; isContinued: boolean }) 
     const { claudeStopOutcome } = props.row;
     if (claudeStopOutcome === 'not-sent') return t('chat.message.claudeNotSent');
     if (claudeStopOutcome === 'response-interrupted') return t('chat.message.claudeResponseInterrupted');
+    if (props.row.author === 'agent' && props.row.status === 'failed') return t('chat.message.cutOff');
     return steps.isInterruptedAt(props.row) ? t('chat.message.interrupted') : undefined;
+  };
+  /** Where several agents answer, their runs show elsewhere. */
+  const meta = () => {
+    const { author, turnId } = props.row;
+    const speaker = source.agentId === undefined || author !== 'agent' || turnId === undefined ? undefined : agent();
+    return speaker && answerMeta(speaker, steps.modelOf(turnId), modelOptions() ?? []);
   };
   const isSilent = createMemo(() => silentAgentAnswer(props.row));
 
@@ -92,23 +98,19 @@ export const ChatMessage = (props: { row: AgentMessage; isContinued: boolean }) 
         isNew={isNew}
         showsAuthor={!props.isContinued}
         face={
-          <Show when={member()} fallback={<AgentAvatar agent={agent} />}>
+          <Show when={member()} fallback={<AgentAvatar agent={agent()} />}>
             <UserAvatar user={{ name: nameOf(props.row), email: '' }} decorative />
           </Show>
         }
         time={time()}
-        answerMeta={
-          props.row.author === 'agent' && props.row.turnId !== undefined
-            ? answerMeta(agent, steps.modelOf(props.row.turnId), modelOptions() ?? [])
-            : undefined
-        }
+        answerMeta={meta()}
         actions={send() ? undefined : () => <MessageActions row={props.row} />}
         note={
           <Show when={send()?.state === 'failed' && send()} fallback={interruption()}>
             {(failed) => <PendingSendNote send={failed()} />}
           </Show>
         }
-        style={{ '--agent-color': agentColor(agent) }}
+        style={{ '--agent-color': agent() && agentColor(agent()!) }}
       >
         <Show when={turnSteps().length > 0}>
           <TurnSummary

@@ -26,7 +26,7 @@ export const openMessageMenu = (control: HTMLElement): void => {
 /** Around the messages: what can be done with the one under the pointer, or with the one that has the focus. */
 export const MessageMenu = (props: ParentProps) => {
   const { t, errorMessage } = useText();
-  const { pins, target, timeline, retry } = useChatView();
+  const { pins, rights, target, timeline, retry } = useChatView();
   const react = useReact();
   const { replyTo } = useComposers();
   const [row, setRow] = createSignal<AgentMessage | null>(null);
@@ -50,20 +50,26 @@ export const MessageMenu = (props: ParentProps) => {
         <Show when={row()}>
           {(message) => (
             <>
-              <ContextMenu.Item icon={<ReplyIcon />} onSelectAfterClose={() => replyTo(target, message().id)}>
-                {t('chat.actions.reply')}
-              </ContextMenu.Item>
-              <ContextMenu.Item icon={<CopyIcon />} onSelect={() => copy(message())}>
-                {t('chat.actions.copy')}
-              </ContextMenu.Item>
-              <ContextMenu.Sub>
-                <ContextMenu.SubTrigger icon={<HeartIcon />}>{t('chat.actions.react')}</ContextMenu.SubTrigger>
-                <ContextMenu.SubContent>
-                  <For each={REACTIONS}>
-                    {(emoji) => <ContextMenu.Item onSelect={() => react(message(), emoji)}>{emoji}</ContextMenu.Item>}
-                  </For>
-                </ContextMenu.SubContent>
-              </ContextMenu.Sub>
+              <Show when={rights.reply}>
+                <ContextMenu.Item icon={<ReplyIcon />} onSelectAfterClose={() => replyTo(target, message().id)}>
+                  {t('chat.actions.reply')}
+                </ContextMenu.Item>
+              </Show>
+              <Show when={rights.copy}>
+                <ContextMenu.Item icon={<CopyIcon />} onSelect={() => copy(message())}>
+                  {t('chat.actions.copy')}
+                </ContextMenu.Item>
+              </Show>
+              <Show when={rights.react}>
+                <ContextMenu.Sub>
+                  <ContextMenu.SubTrigger icon={<HeartIcon />}>{t('chat.actions.react')}</ContextMenu.SubTrigger>
+                  <ContextMenu.SubContent>
+                    <For each={REACTIONS}>
+                      {(emoji) => <ContextMenu.Item onSelect={() => react(message(), emoji)}>{emoji}</ContextMenu.Item>}
+                    </For>
+                  </ContextMenu.SubContent>
+                </ContextMenu.Sub>
+              </Show>
               <Show when={pins.canPin()}>
                 <ContextMenu.Item icon={<PinIcon />} onSelect={() => pins.toggle(message())}>
                   {t(pins.isPinned(message().id) ? 'chat.actions.unpin' : 'chat.actions.pin')}

@@ -1,7 +1,6 @@
 import type { MessageReaction } from '@tevu/contracts/conversation-message';
 import { useText } from '@tevu/ui/text.tsx';
 import { createMemo, For, Show } from 'solid-js';
-import { conversationPort } from '../../../../ports.ts';
 import { useAgents } from '../../../workspace/agents-context.tsx';
 import type { AgentMessage } from '../../model/agent-message.ts';
 import { useUiErrors } from '../../ui-errors-context.tsx';
@@ -13,14 +12,11 @@ export const REACTIONS = ['👍', '❤️', '😄', '🎉', '👀', '👎'] as c
 /** The person has one reaction to a message; the same one again takes it back. */
 export const useReact = (): ((row: AgentMessage, emoji: string) => void) => {
   const { t } = useText();
-  const { target } = useChatView();
+  const { source, target } = useChatView();
   const { appendUiError } = useUiErrors();
   return (row, emoji) =>
-    void conversationPort()
-      .agent.setMessageReaction(
-        { agentId: target.id, messageId: row.id, emoji: row.reaction === emoji ? null : emoji },
-        target.serverId,
-      )
+    void source
+      .react(row.id, row.reaction === emoji ? null : emoji)
       .catch((failure) => appendUiError(target, failure, t('chat.reactions.failed')));
 };
 

@@ -7,15 +7,15 @@ import { messagePreview } from '../../../composer/queue/shown-deliveries.ts';
 import { useServers } from '../../../servers/servers-context.tsx';
 import { useAgents } from '../../../workspace/agents-context.tsx';
 import { useAgentEvents } from '../../agent-events-context.tsx';
-import type { AgentChat } from '../../conversations.ts';
+import type { ChatRows } from '../../conversations.ts';
 import type { AgentMessage } from '../../model/agent-message.ts';
-import type { ChatTarget } from '../../model/chat-target.ts';
+import { type ChatTarget, rightsIn } from '../../model/chat-target.ts';
 import { plainRecord } from '../../model/stored-record.ts';
 import { useUiErrors } from '../../ui-errors-context.tsx';
 import { planPinReplacement } from './plan-pin.ts';
 
 /** What the person keeps in sight of one chat. */
-export const createMessagePins = (target: ChatTarget, chat: AgentChat) => {
+export const createMessagePins = (target: ChatTarget, chat: ChatRows) => {
   const { t } = useText();
   const { onAgentEvent } = useAgentEvents();
   const { activeServer } = useServers();
@@ -26,7 +26,7 @@ export const createMessagePins = (target: ChatTarget, chat: AgentChat) => {
   const { id: ownerId, serverId } = target;
   const { agent: port } = conversationPort();
   /** A server keeps no pins for others. */
-  const canPin = (): boolean => activeServer()?.kind !== 'remote';
+  const canPin = (): boolean => rightsIn(target).pin && activeServer()?.kind !== 'remote';
   const fail = (failure: unknown): void => appendUiError(target, failure, t('chat.pins.failed'));
 
   const [pins, setPins] = createSignal<readonly MessagePin[]>([]);

@@ -14,7 +14,7 @@ const endedStep = (step: TurnStep): TurnStep =>
 
 /** What the agent did in each turn of a chat, for the places where the chat shows it. */
 export const createChatSteps = (
-  agentId: string,
+  agentId: string | undefined,
   threadId: Accessor<string | null>,
   messages: Accessor<readonly AgentMessage[]>,
 ) => {
@@ -22,7 +22,7 @@ export const createChatSteps = (
   const serverId = useServers().activeServerId()!;
   const { agentOf } = useAgents();
   const byTurn = createMemo(() => rowsByTurn(messages()));
-  const activeTurn = createMemo(() => turns.activeTurns[agentId]);
+  const activeTurn = createMemo(() => (agentId === undefined ? undefined : turns.activeTurns[agentId]));
   const isAnswer = ({ id, turnId }: AgentMessage): boolean =>
     turnId !== undefined && turnId !== activeTurn() && byTurn().get(turnId)?.answer?.id === id;
 
@@ -65,7 +65,7 @@ export const createChatSteps = (
     agentName: (id: string): string => agentOf(id)?.name ?? '',
     detailReader: (turnId: string | undefined): ReadStepDetail | undefined => {
       const thread = threadId();
-      if (turnId === undefined || thread === null) return undefined;
+      if (agentId === undefined || turnId === undefined || thread === null) return undefined;
       return (itemId) => conversationPort().agent.readTurnStepDetail({ agentId, threadId: thread, turnId, itemId }, serverId);
     },
   };

@@ -1,0 +1,45 @@
+/** What agent programs are given of the application: its tools, its folders and the keys that a person saved. */
+import { randomUUID } from 'node:crypto';
+import { mkdirSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { type MemoryContext, memoryContextUpdate } from '../backend/agent/prompts/memory-context.ts';
+import { type SectionTeammates, sectionTeammatesUpdate } from '../backend/agent/prompts/section-teammates.ts';
+import { closedPlaces } from '../backend/providers/clients/closed-places.ts';
+import type { ProviderClientContext } from '../backend/providers/clients/drivers/driver.ts';
+import { confineSpawnTarget } from '../backend/providers/confinement/confine-spawn-target.ts';
+import { statePathsOf } from '../backend/providers/confinement/state-paths.ts';
+import type { Application } from './application.ts';
+
+const emptyFolder = (path: string): string => {
+  mkdirSync(path, { recursive: true, mode: 0o700 });
+  return path;
+};
+
+export const providerClientContext = ({
+  folders: { userData },
+  services,
+}: Application): Omit<ProviderClientContext, 'processes' | 'accountEnvironment'> => {
+  // Files of the last run hold tokens that nobody takes any more.
+  const privateFolder = join(userData, 'program-files');
+  rmSync(privateFolder, { recursive: true, force: true });
+  return {
+    agentEnvironment: () => ({}), // TODO(github): the sign-in to GitHub.
+    closedPlaces: () => closedPlaces(userData),
+    serverReads: () => null, // TODO(server-mode): what agents may read on a server.
+    toolBridge: { register: (namespaces, call) => services.toolBridge.register(namespaces, call) },
+    turnContext: {
+      memories: (delivered, current) => memoryContextUpdate(delivered as MemoryContext | undefined, current as MemoryContext),
+      teammates: (delivered, current) =>
+        sectionTeammatesUpdate(delivered as SectionTeammates | null | undefined, current as SectionTeammates | null),
+    },
+    apiKey: () => null, // TODO(provider-accounts): the keys that the person saved.
+    discoveryFolder: (name) => emptyFolder(join(userData, 'provider-state', 'discovery', name)),
+    privateFile: (name) => join(emptyFolder(privateFolder), `${randomUUID()}-${name}`),
+    confine: (provider, confinement) => {
+      const state = statePathsOf(provider);
+      if (state === null) throw new Error('Programs of this provider are not confined as a whole.');
+      return (target, environment, spawn) => spawn(confineSpawnTarget(target, confinement, state), environment);
+    },
+    openCodeProviders: () => ({}), // TODO(custom-providers): the person's own endpoints.
+  };
+};
