@@ -20,28 +20,35 @@ const measure = async (): Promise<Lag> => {
   const folder = await mkdtemp(join(tmpdir(), 'tevu-bench-'));
   try {
     const note = (name: string) => ({ run: `date +%s%3N >> '${join(folder, name)}'` });
-    const say = Array.from({ length: WORDS }, (_, number) => `word-${number}`).join(' ');
-    const steps = [note('first'), { say, everyMs: 1 }, note('last')];
-    const codex = await installScriptedCodex(folder, { turns: [{ when: 'write', steps }] });
+    // Each turn has its own words, because earlier answers come and go with the scrolling.
+    const wordOf = (turn: number, number: number) => `word-${turn}-${number}`;
+    const answers = Array.from({ length: TURNS }, (_, turn) => ({
+      when: `write ${turn}`,
+      steps: [
+        note('first'),
+        { say: Array.from({ length: WORDS }, (_each, number) => wordOf(turn, number)).join(' '), everyMs: 1 },
+        note('last'),
+      ],
+    }));
+    const codex = await installScriptedCodex(folder, { turns: answers });
     await using application = await startApplication({ userData: join(folder, 'data'), environment: codex.environment });
     const agent = await AgentUnderTest.create(application, 'Quick');
     const { page } = application;
     await page.getByText('Quick', { exact: true }).first().click();
     await page.getByRole('textbox', { name: 'Message to Quick' }).waitFor();
-    const shown: { readonly first: number; readonly last: number }[] = [];
+    const shown: Lag[] = [];
     for (let turn = 0; turn < TURNS; turn += 1) {
-      const seen = page.evaluate<{ first: number; last: number }>(`new Promise((resolve) => {
-        const count = (word) => document.querySelector('.tevu-message-list').textContent.split(word).length;
-        const [first, last] = [count('word-0 '), count('word-${WORDS - 1}')];
-        let firstAt = 0;
+      const seen = page.evaluate<Lag>(`new Promise((resolve) => {
+        const shows = (word) => document.querySelector('.tevu-message-list')?.textContent.includes(word);
+        let first = 0;
         const look = () => {
-          if (firstAt === 0 && count('word-0 ') > first) firstAt = Date.now();
-          if (count('word-${WORDS - 1}') > last) resolve({ first: firstAt, last: Date.now() });
+          if (first === 0 && shows('${wordOf(turn, 0)} ')) first = Date.now();
+          if (shows('${wordOf(turn, WORDS - 1)}')) resolve({ first, last: Date.now() });
           else requestAnimationFrame(look);
         };
         look();
       })`);
-      await agent.send('Please write');
+      await agent.send(`Please write ${turn}`);
       shown.push(await seen);
     }
     const written = async (name: string) => (await readFile(join(folder, name), 'utf8')).trim().split('\n').map(Number);

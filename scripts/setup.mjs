@@ -10,6 +10,7 @@ const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const windows = process.platform === 'win32';
 const steps = {
   start: 'start.ts',
+  server: 'server.ts',
   test: 'test.ts',
   'test:real': 'test-real.ts',
   check: 'check.ts',
@@ -157,7 +158,7 @@ const runtime = installedRuntime(await installPackages());
 const status = await supervise(runtime, [join(root, 'scripts', steps[step]), ...rest], {
   env: {
     ...process.env,
-    ...(step === 'check' ? {} : { TEVU_BROWSER: browser() }),
+    ...(['check', 'server'].includes(step) ? {} : { TEVU_BROWSER: browser() }),
     // The next build clears it away.
     ...(step === 'start' ? { NODE_COMPILE_CACHE: join(root, 'build', 'compiled') } : {}),
     PATH: `${dirname(runtime)}${delimiter}${process.env.PATH ?? ''}`,
