@@ -11,6 +11,7 @@ export * as channels from './areas/channels.ts';
 export * as claudeProxy from './areas/claude-proxy.ts';
 export * as compaction from './areas/compaction.ts';
 export * as database from './areas/database.ts';
+export * as desktop from './areas/desktop.ts';
 export * as documents from './areas/documents.ts';
 export * as files from './areas/files.ts';
 export * as images from './areas/images.ts';

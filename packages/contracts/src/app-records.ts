@@ -26,6 +26,7 @@ import { INPUT_LIMITS } from './input-limits.ts';
 import {
   type AppInterfaceSizePreference,
   appInterfaceSizePreference,
+  type KeptBehavior,
   type QuestionAutoPickPreference,
   questionAutoPickPreference,
 } from './preferences.ts';
@@ -128,6 +129,13 @@ export const decodeAgentDefaultsChange: Decoder<Partial<AgentDefaults>> = switch
 export const decodeBusyMessageModePreference: Decoder<{ mode: BusyMessageMode }> = decoder(
   record({ mode: busyMessageMode }),
   'Invalid busy message mode.',
+);
+export interface AppBehaviorChange extends Partial<KeptBehavior> {
+  readonly launchAtLogin?: boolean;
+}
+export const decodeAppBehaviorChange: Decoder<AppBehaviorChange> = switchesDecoder(
+  ['launchAtLogin', 'keepRunningInBackground', 'keepAwake', 'keepAwakeOnBattery'],
+  'Invalid app behavior change.',
 );
 export const decodeReadyToolsChange: Decoder<Partial<ReadyToolSettings>> = switchesDecoder(
   READY_TOOL_NAMES,

@@ -81,6 +81,13 @@ const behavior = record({
 });
 /** How the application behaves on this computer; null is what the computer does not offer. */
 export interface AppBehaviorPreference extends TypeOf<typeof behavior> {}
+/** What is kept of it; whether the application opens at login is the system's own record. */
+export interface KeptBehavior {
+  readonly keepRunningInBackground: boolean;
+  readonly keepAwake: boolean;
+  readonly keepAwakeOnBattery: boolean;
+}
+export const DEFAULT_BEHAVIOR: KeptBehavior = { keepRunningInBackground: true, keepAwake: true, keepAwakeOnBattery: false };
 export const decodeAppBehaviorPreference: Decoder<AppBehaviorPreference> = fieldDecoder<AppBehaviorPreference>(
   behavior,
   'Invalid app behavior preference.',

@@ -2,6 +2,7 @@ import {
   decodeAgentDefaults,
   decodeAgentDefaultsChange,
   decodeAppAppearancePreference,
+  decodeAppBehaviorChange,
   decodeAppearanceChange,
   decodeAppInfo,
   decodeAppInterfaceSizePreference,
@@ -19,6 +20,7 @@ import {
 } from '../app-records.ts';
 import { decodeInterfaceSizeStep } from '../interface-size-steps.ts';
 import { decodeApprovalAutomationPreference, parseSetApprovalMode } from '../ipc-approvals.ts';
+import { decodeAppBehaviorPreference } from '../preferences.ts';
 import { decodeReadyToolSettings } from '../turn-records.ts';
 import { decodeNothing, event, request } from './endpoint.ts';
 
@@ -42,8 +44,10 @@ export const appEndpoints = {
     payload: decodeAppLanguagePreference,
     answer: decodeAppLanguagePreference,
   }),
-  getAppBehaviorPreference: request('plain', 'any'),
-  setAppBehaviorPreference: request('plain', 'any'),
+  getAppBehaviorPreference: request('plain', 'any', { payload: decodeNothing, answer: decodeAppBehaviorPreference }),
+  setAppBehaviorPreference: request('plain', 'any', { payload: decodeAppBehaviorChange, answer: decodeAppBehaviorPreference }),
+  /** Asks first while agents work. */
+  quitApp: request('plain', 'any', { payload: decodeNothing, answer: decodeNothing }),
   getExternalLinkPreference: request('plain', 'any'),
   setExternalLinkPreference: request('plain', 'any'),
   listExternalLinkBrowsers: request('plain', 'any'),

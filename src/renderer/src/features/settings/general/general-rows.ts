@@ -12,5 +12,10 @@ export const GENERAL_ROWS = {
   language: row('settings.language.title'),
   interfaceSize: row('settings.interfaceSize.title', 'settings.interfaceSize.description'),
   sendShortcut: row('settings.sendShortcut.title', 'settings.sendShortcut.description'),
+  keepRunning: row('settings.appBehavior.keepRunning.title', 'settings.appBehavior.keepRunning.description'),
+  launchAtLogin: row('settings.appBehavior.launchAtLogin.title'),
+  keepAwake: row('settings.appBehavior.keepAwake.title', 'settings.appBehavior.keepAwake.description'),
+  keepAwakeOnBattery: row('settings.appBehavior.keepAwakeOnBattery.title'),
+  quit: row('settings.appBehavior.quit.title', 'settings.appBehavior.quit.description'),
   agentSteps: row('settings.showAgentSteps.title', 'settings.showAgentSteps.description'),
 } as const;

@@ -16,6 +16,7 @@ import { windowPages } from '../../workspace/pages/window-pages.ts';
 import { SEND_SHORTCUT_MODES, type SendShortcutMode } from '../general-settings.ts';
 import { SettingsCard, SettingsRow, SettingsSelect, SettingsSwitch } from '../screen/settings-rows.tsx';
 import { useSettings } from '../settings-context.tsx';
+import { AppBehavior } from './app-behavior.tsx';
 import { GENERAL_ROWS } from './general-rows.ts';
 import { useInterfaceSizeChoice } from './interface-size-choice.ts';
 
@@ -145,7 +146,7 @@ export const SettingsGeneralTab = () => (
     <Appearance />
     <Chats />
     <HiddenIcons />
-    {/* TODO(desktop): open at login, run on in the background, keep the computer awake, notifications. */}
+    <AppBehavior />
     {/* TODO(usage-stats): the consent to anonymous statistics, with what would be sent. */}
   </>
 );

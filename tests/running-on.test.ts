@@ -1,0 +1,50 @@
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { temporaryFolder } from '../src/backend/core/testing/temporary-folder.ts';
+import { AgentUnderTest } from './support/agent-under-test.ts';
+import { ApplicationUnderTest, startApplication } from './support/application.ts';
+import { eventually } from './support/eventually.ts';
+import { Screen } from './support/screen.ts';
+import { installScriptedCodex } from './support/scripted-codex-installation.ts';
+import { needPrograms, SCREEN_PROGRAMS } from './support/system-programs.ts';
+
+test('agents work on when the window is closed, a second launch brings it back, and quitting asks first', async (context) => {
+  needPrograms(context, ...SCREEN_PROGRAMS);
+  const folder = await temporaryFolder();
+  const userData = join(folder, 'data');
+  const codex = await installScriptedCodex(folder, { turns: [{ steps: [{ stall: true }] }] });
+  {
+    await using application = await startApplication({ userData, environment: codex.environment });
+    await AgentUnderTest.create(application, 'Ann');
+    await application.page.getByRole('complementary', { name: 'Chats' }).getByText('Ann', { exact: true }).click();
+    await application.page.getByRole('textbox', { name: 'Message to Ann' }).fill('Go on');
+    // What stands in the field is there again at the next start.
+    await eventually(async () => expect(await application.page.getByRole('textbox').first().textContent()).toContain('Go on'));
+  }
+  await using screen = await Screen.open();
+  const environment = { ...codex.environment, ...screen.environment, TEVU_DEV_DEBUG_PORT: '' };
+  const launch = () => new ApplicationUnderTest(userData, { userData, environment });
+  /** Answers the window with this title, once it is there. */
+  const shown = (title: string) => eventually(() => screen.control('search', '--onlyvisible', '--name', title));
+
+  await using application = launch();
+  await shown('^Tevu$');
+  // The first keys can come before the page listens.
+  await eventually(async () => {
+    await screen.control('key', 'Return');
+    expect(await codex.received('turn/start')).not.toHaveLength(0);
+  });
+  await screen.control('key', 'alt+F4');
+  await expect.poll(() => screen.control('search', '--onlyvisible', '--class', 'tevu').catch(() => 'none')).toBe('none');
+
+  const second = launch();
+  expect(await second.ended).toBe(0);
+  await screen.control('windowfocus', '--sync', await shown('^Tevu$'));
+  expect(await codex.received('turn/interrupt')).toEqual([]);
+  await eventually(async () => {
+    await screen.control('key', 'ctrl+q');
+    await screen.control('search', '--onlyvisible', '--name', '1 agent is working');
+  });
+  await screen.control('key', 'Tab', 'Return');
+  expect(await application.ended).toBe(0);
+});
