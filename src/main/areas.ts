@@ -17,6 +17,7 @@ export * as files from './areas/files.ts';
 export * as images from './areas/images.ts';
 export * as mcp from './areas/mcp.ts';
 export * as memories from './areas/memories.ts';
+export * as notifications from './areas/notifications.ts';
 export * as performanceTrace from './areas/performance-trace.ts';
 export * as preferences from './areas/preferences.ts';
 export * as providers from './areas/providers.ts';

@@ -60,6 +60,17 @@ export const DEFAULT_REMOTE_NETWORK_ROUTE: RemoteNetworkRoute = 'auto';
 
 const notifications = record({ desktopNotifications: boolean, messagePreview: boolean });
 export interface NotificationPreference extends TypeOf<typeof notifications> {}
+export const decodeNotificationPreference: Decoder<NotificationPreference> = fieldDecoder<NotificationPreference>(
+  notifications,
+  'Invalid notification preference.',
+);
+const doNotDisturb = record({ active: boolean, /** The system let the application see. */ readable: boolean });
+/** Whether the system holds notifications back now. */
+export interface DoNotDisturb extends TypeOf<typeof doNotDisturb> {}
+export const decodeDoNotDisturb: Decoder<DoNotDisturb> = fieldDecoder<DoNotDisturb>(
+  doNotDisturb,
+  'Invalid do-not-disturb state.',
+);
 export const notificationPreference: Rule<NotificationPreference> = notifications;
 export const DEFAULT_NOTIFICATION_PREFERENCE: NotificationPreference = { desktopNotifications: true, messagePreview: true };
 

@@ -1,11 +1,14 @@
-import { event, request } from './endpoint.ts';
+import { boolean, decoder } from '../decoder-kit.ts';
+import { decodeNotificationOpenedEvent } from '../opened-notification.ts';
+import { decodeDoNotDisturb, decodeNotificationPreference } from '../preferences.ts';
+import { decodeNothing, event, request } from './endpoint.ts';
 
 export const notificationsEndpoints = {
-  getPreference: request('plain', 'any'),
-  setPreference: request('plain', 'any'),
-  test: request('plain', 'any'),
-  getDoNotDisturb: request('plain', 'any'),
-  openSettings: request('plain', 'any'),
-  setEventSoundPlays: request('plain', 'any'),
-  opened: event('main'),
+  getPreference: request('plain', 'any', { payload: decodeNothing, answer: decodeNotificationPreference }),
+  setPreference: request('plain', 'any', { payload: decodeNotificationPreference, answer: decodeNotificationPreference }),
+  test: request('plain', 'any', { payload: decodeNothing, answer: decodeNothing }),
+  getDoNotDisturb: request('plain', 'any', { payload: decodeNothing, answer: decodeDoNotDisturb }),
+  openSettings: request('plain', 'any', { payload: decodeNothing, answer: decodeNothing }),
+  setEventSoundPlays: request('plain', 'any', { payload: decoder(boolean, 'Invalid event sound.'), answer: decodeNothing }),
+  opened: event('main', decodeNotificationOpenedEvent),
 } as const;
