@@ -40,7 +40,7 @@ const createAgentNotifications = ({ desktop, events, services }: Application): A
   void desktop.then((ready) => {
     opened = ready;
   });
-  return new AgentNotifications({
+  const notificationsOfAgents = new AgentNotifications({
     show: async (notification) => showNotification(await desktop, notification),
     preference: () => notifications.get(),
     server: (serverId) => services.servers.list().find(({ id }) => id === serverId),
@@ -66,8 +66,12 @@ const createAgentNotifications = ({ desktop, events, services }: Application): A
         ...(isToday ? {} : { weekday: 'short' }),
       });
     },
-    onOpened: (notification) => events.send('notifications', 'opened', notification),
+    onOpened: (notification) => {
+      if (opened?.mainWindow.current) events.send('notifications', 'opened', notification);
+      else notificationsOfAgents.untaken = notification;
+    },
   });
+  return notificationsOfAgents;
 };
 
 export const builders = { agentNotifications: createAgentNotifications } satisfies Builders;
@@ -106,6 +110,11 @@ export const register = (application: Application): void => {
       const page = SETTINGS_PAGES[process.platform];
       if (page === undefined) throw new Error(sourceText('error.app.notificationSettingsMissing'));
       await openPath(page);
+    },
+    takeOpened: () => {
+      const { untaken } = services.agentNotifications;
+      services.agentNotifications.untaken = null;
+      return untaken;
     },
     setEventSoundPlays: (plays) => {
       services.agentNotifications.eventSoundPlays = plays;

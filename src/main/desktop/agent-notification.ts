@@ -54,17 +54,24 @@ export const notificationRequestKey = (serverId: string, event: AgentEvent): str
   }
 };
 
-/** One line without the signs of Markdown; null when nothing is left. */
-export const plainPreview = (text: string): string | null => {
-  const words = text
+/** One line; null when nothing is left. */
+export const previewText = (text: string): string | null => {
+  const line = text
     .slice(0, PREVIEW_LENGTH * 4)
-    .replace(/!?\[([^\]]*)\]\([^)]*\)/g, '$1')
-    .replace(/^\s*(?:#{1,6}|>|[-*+]|\d+\.)\s+/gm, '')
-    .replace(/[*_~`]{1,3}(\S(?:.*?\S)?)[*_~`]{1,3}/g, '$1')
     .replace(/\s+/g, ' ')
     .trim();
-  return words.length > PREVIEW_LENGTH ? `${words.slice(0, PREVIEW_LENGTH - 1)}…` : words || null;
+  return line.length > PREVIEW_LENGTH ? `${line.slice(0, PREVIEW_LENGTH - 1)}…` : line || null;
 };
+
+/** The same without the signs of Markdown. */
+export const plainPreview = (text: string): string | null =>
+  previewText(
+    text
+      .slice(0, PREVIEW_LENGTH * 4)
+      .replace(/!?\[([^\]]*)\]\([^)]*\)/g, '$1')
+      .replace(/^\s*(?:#{1,6}|>|[-*+]|\d+\.)\s+/gm, '')
+      .replace(/(?<![\w*_~`])([*_~`]{1,3})(\S(?:.*?\S)?)\1(?![\w*_~`])/g, '$2'),
+  );
 
 interface Subject {
   readonly body: string;
@@ -78,7 +85,8 @@ const subjectOf = (
   t: Translate<MessageKey>,
   preview: NotificationPreview | null,
 ): Subject | null => {
-  const shown = (text: string | null | undefined): string | null => (preview && text ? plainPreview(preview.redact(text)) : null);
+  const shown = (text: string | null | undefined, asLine = plainPreview): string | null =>
+    preview && text ? asLine(preview.redact(text)) : null;
   switch (event.type) {
     case 'prompt': {
       const { agentId, threadId, questions } = event;
@@ -86,7 +94,7 @@ const subjectOf = (
     }
     case 'approval': {
       const { agentId, threadId, kind, command, reason } = event.approval;
-      const action = shown(kind === 'command' ? command : null) ?? shown(reason);
+      const action = shown(kind === 'command' ? command : null, previewText) ?? shown(reason);
       const body = action === null ? t('notification.needsApproval') : t('notification.needsApprovalFor', { action });
       return { agentId, threadId, body };
     }

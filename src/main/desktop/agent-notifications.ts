@@ -52,6 +52,8 @@ export class AgentNotifications {
   readonly #requests = new Map<string, ShownNotification | null>();
   /** The pages play a sound for what happens, so the desktop need not. */
   eventSoundPlays = false;
+  /** The notification whose click opened the window, until the page asks for it. */
+  untaken: OpenedNotification | null = null;
 
   constructor(options: AgentNotificationsOptions) {
     this.#options = options;

@@ -9,6 +9,7 @@ import { TurnsProvider } from './features/conversation/turns-context.tsx';
 import { useServers } from './features/servers/servers-context.tsx';
 import { AgentStatesProvider } from './features/sidebar/agent-states-context.tsx';
 import { SidebarProvider } from './features/sidebar/sidebar-context.tsx';
+import { OpenedNotifications } from './features/window/opened-notifications.ts';
 import { AgentThreadsProvider } from './features/workspace/agent-threads-context.tsx';
 import { AgentsProvider } from './features/workspace/agents-context.tsx';
 import { ChatsProvider } from './features/workspace/chats/chats-context.tsx';
@@ -57,6 +58,7 @@ export const ServerScope = (props: ParentProps) => (
     <ScopedProviders>
       <AgentSounds />
       <AnswersLive />
+      <OpenedNotifications />
       {props.children}
     </ScopedProviders>
   </ServerScopeBoundary>

@@ -1,5 +1,5 @@
 import { boolean, decoder } from '../decoder-kit.ts';
-import { decodeNotificationOpenedEvent } from '../opened-notification.ts';
+import { decodeNotificationOpenedEvent, decodeTakenNotification } from '../opened-notification.ts';
 import { decodeDoNotDisturb, decodeNotificationPreference } from '../preferences.ts';
 import { decodeNothing, event, request } from './endpoint.ts';
 
@@ -10,5 +10,7 @@ export const notificationsEndpoints = {
   getDoNotDisturb: request('plain', 'any', { payload: decodeNothing, answer: decodeDoNotDisturb }),
   openSettings: request('plain', 'any', { payload: decodeNothing, answer: decodeNothing }),
   setEventSoundPlays: request('plain', 'any', { payload: decoder(boolean, 'Invalid event sound.'), answer: decodeNothing }),
+  /** The one whose click opened the window, which could not hear of it yet. */
+  takeOpened: request('plain', 'main', { payload: decodeNothing, answer: decodeTakenNotification }),
   opened: event('main', decodeNotificationOpenedEvent),
 } as const;

@@ -19,6 +19,7 @@ import { useSettings } from '../settings-context.tsx';
 import { AppBehavior } from './app-behavior.tsx';
 import { GENERAL_ROWS } from './general-rows.ts';
 import { useInterfaceSizeChoice } from './interface-size-choice.ts';
+import { NotificationChoices } from './notification-choices.tsx';
 
 const THEMES = ['system', 'light', 'dark'] as const satisfies readonly AppAppearance[];
 const THEME_TEXTS: Readonly<Record<AppAppearance, MessageKey>> = {
@@ -146,6 +147,7 @@ export const SettingsGeneralTab = () => (
     <Appearance />
     <Chats />
     <HiddenIcons />
+    <NotificationChoices />
     <AppBehavior />
     {/* TODO(usage-stats): the consent to anonymous statistics, with what would be sent. */}
   </>
