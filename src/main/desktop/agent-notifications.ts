@@ -59,7 +59,6 @@ export class AgentNotifications {
     this.#options = options;
   }
 
-  /** Failures end the notification and nothing else. */
   async notify(serverId: string, event: AgentEvent): Promise<void> {
     const key = notificationRequestKey(serverId, event);
     if (event.type === 'agent-input-resolved' || event.type === 'browser-takeover-resolved') return this.#withdraw(key);
@@ -68,13 +67,18 @@ export class AgentNotifications {
     if (content === null) return;
     if (key !== null && !this.#requests.has(key)) this.#requests.set(key, null);
     const { title, body, agentId, threadId } = content;
-    const shown = await this.#options.show({ title, body, isSilent: this.eventSoundPlays }).catch(() => null);
-    if (!shown) {
-      if (key !== null && this.#requests.get(key) === null) this.#requests.delete(key);
-      return;
-    }
+    const shown = await this.#show(key, { title, body });
     shown.onClicked(() => this.#options.onOpened({ serverId, agentId, threadId }));
     if (key !== null) await this.#keep(key, shown);
+  }
+
+  async #show(key: string | null, { title, body }: Pick<NotificationOptions, 'title' | 'body'>): Promise<ShownNotification> {
+    try {
+      return await this.#options.show({ title, body, isSilent: this.eventSoundPlays });
+    } catch (failure) {
+      if (key !== null && this.#requests.get(key) === null) this.#requests.delete(key);
+      throw failure;
+    }
   }
 
   async #keep(key: string, shown: ShownNotification): Promise<void> {
