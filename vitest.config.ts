@@ -16,6 +16,8 @@ export default defineConfig({
       {
         test: {
           name: 'node',
+          // A process for each file would take twice as long to begin.
+          pool: 'threads',
           setupFiles: patientWaits,
           include: ['{packages,src,scripts}/**/*.test.ts'],
           exclude: [pageTests, '**/node_modules/**'],

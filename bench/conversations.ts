@@ -54,6 +54,7 @@ const inBench = async (measure: (bench: Bench) => number | Promise<number>): Pro
       queueHold: () => null,
       linkRecoveries: () => [],
       routines: () => noRoutines,
+      teammatePrompts: () => null,
     },
   });
   for (const { id, threadId } of agents) {

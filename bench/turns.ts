@@ -68,7 +68,7 @@ const workThroughQueues = async (): Promise<number> => {
     emitError: (_code, failure) => {
       throw failure;
     },
-    more: { memoryHold: { turnLimit: () => SLOTS, mayDrain: () => true } },
+    more: { memoryHold: { turnLimit: () => SLOTS } },
   });
   turns = built.turns;
   for (let number = 0; number < MESSAGES; number += 1) {

@@ -17,7 +17,11 @@ const runOnce = async (words: readonly string[]): Promise<Outcome> => {
   try {
     const report = join(folder, 'failed.json');
     const reporters = ['--reporter=default', `--reporter=${join(import.meta.dirname, 'failed-files.ts')}`];
-    const code = await run('vitest', ['run', ...reporters, ...words], { TEVU_FAILED_FILES: report });
+    const code = await run('vitest', ['run', ...reporters, ...words], {
+      TEVU_FAILED_FILES: report,
+      // The tests start hundreds of processes from the same few files.
+      NODE_COMPILE_CACHE: join(root, 'node_modules/.cache/compiled'),
+    });
     if (code === 0) return { isPassed: true, failed: [] };
     return { isPassed: false, failed: JSON.parse(readFileSync(report, 'utf8')) };
   } catch {

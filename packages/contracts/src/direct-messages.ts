@@ -112,3 +112,5 @@ export const parseMarkDirectRead: Decoder<DirectReadMark> = decoder<DirectReadMa
   readMark,
   'Invalid direct-message read request.',
 );
+const typing = record({ memberId: identifier, typing: boolean });
+export const parseDirectTyping: Decoder<TypeOf<typeof typing>> = decoder(typing, 'Invalid direct typing notice.');

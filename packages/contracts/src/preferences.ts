@@ -60,10 +60,6 @@ export const DEFAULT_REMOTE_NETWORK_ROUTE: RemoteNetworkRoute = 'auto';
 
 const notifications = record({ desktopNotifications: boolean, messagePreview: boolean });
 export interface NotificationPreference extends TypeOf<typeof notifications> {}
-export const decodeNotificationPreference: Decoder<NotificationPreference> = fieldDecoder<NotificationPreference>(
-  notifications,
-  'Invalid notification preference.',
-);
 const doNotDisturb = record({ active: boolean, /** The system let the application see. */ readable: boolean });
 /** Whether the system holds notifications back now. */
 export interface DoNotDisturb extends TypeOf<typeof doNotDisturb> {}

@@ -60,3 +60,6 @@ export const parseMemberReference: Decoder<{ memberId: string }> = decoder(membe
 export const decodeTeamMember: Decoder<TeamMember> = decoder(teamMember, 'Invalid team member.');
 export const decodeTeamMembers: Decoder<TeamMember[]> = decoder(listing(teamMember, 'team member'), 'Invalid team member list.');
 export const decodeTeamPresenceSnapshot: Decoder<TeamPresenceSnapshot> = decoder(teamPresenceSnapshot, 'Invalid team presence.');
+
+const typing = record({ agentId: nullable(identifier), typing: boolean });
+export const parseTyping: Decoder<TypeOf<typeof typing>> = decoder(typing, 'Invalid typing notice.');

@@ -105,6 +105,11 @@ export class AgentFiles {
     });
   }
 
+  /** Whoever gets the file closes it. */
+  openShared(inputPath: string): Effect.Effect<OpenedFile, AttachmentFailure> {
+    return io(() => this.#openShared(inputPath));
+  }
+
   /** Opens a file that the agent may hand on. Whoever gets it closes it. */
   openForAgent(agentId: string, path: string): Effect.Effect<OpenedFile, AttachmentFailure> {
     return io(async () => {

@@ -22,11 +22,12 @@ import { isWithin } from './paths.ts';
 export class AttachmentFailure extends wrappingFailure('AttachmentFailure') {}
 const { io } = causeHelpers(AttachmentFailure);
 
-/** A file to keep a copy of: on the disk, open already, or in memory. */
+/** A file to keep a copy of: on the disk, open already, in memory, or on its way here. */
 export type FileSource =
   | { readonly path: string; readonly name?: string; readonly mimeType?: string }
   | { readonly file: FileHandle; readonly name: string; readonly mimeType?: string }
-  | { readonly bytes: Uint8Array; readonly name: string; readonly mimeType?: string };
+  | { readonly bytes: Uint8Array; readonly name: string; readonly mimeType?: string }
+  | { readonly chunks: AsyncIterable<Uint8Array>; readonly name: string; readonly mimeType?: string };
 export interface GeneratedFileOwner {
   readonly ownerAgentId?: string;
   readonly ownerThreadId?: string | null;
@@ -111,7 +112,7 @@ export class AttachmentFiles implements MailboxFiles {
     const path = join(this.#root, id, name);
     await mkdir(dirname(path), { recursive: true, mode: 0o700 });
     try {
-      const copy = 'bytes' in source ? await this.#write([source.bytes], path) : await this.#copy(source, path);
+      const copy = await this.#copy(source, path);
       const previewUrl = schemeAddress('attachment', id);
       return { id, name, path, previewUrl, ...copy, ...attachmentMetadata(name, source.mimeType) };
     } catch (failure) {
@@ -120,7 +121,9 @@ export class AttachmentFiles implements MailboxFiles {
     }
   }
 
-  async #copy(source: Exclude<FileSource, { bytes: unknown }>, path: string): Promise<{ size: number; sha256: string }> {
+  async #copy(source: FileSource, path: string): Promise<{ size: number; sha256: string }> {
+    if ('bytes' in source) return this.#write([source.bytes], path);
+    if ('chunks' in source) return this.#write(source.chunks, path);
     const file = 'file' in source ? source.file : await openFile(source.path);
     try {
       const details = await file.stat();

@@ -10,7 +10,7 @@ import { ConversationRuntime, type SnapshotParts } from './conversation-runtime.
 import { ConversationSearch } from './conversation-search.ts';
 import { ConversationWriter } from './conversation-writer.ts';
 import { DeltaBuffer } from './delta-buffer.ts';
-import { MailboxSync } from './mailbox-sync.ts';
+import { MailboxSync, type SyncPorts } from './mailbox-sync.ts';
 import { ProviderHistoryStore } from './provider-history-store.ts';
 import { ProviderSessions } from './provider-sessions.ts';
 import { ConversationReadStore } from './read-state.ts';
@@ -24,6 +24,7 @@ export interface ConversationHooks {
   readonly queueHold: (agentId: string) => QueueHold | null;
   readonly linkRecoveries: (agentId: string, threadId: string) => LinkRecoveryEvent[];
   readonly routines: () => RoutineScheduler;
+  readonly teammatePrompts: SyncPorts['teammatePrompts'];
 }
 
 export interface ConversationOptions {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { combinedPromptInput, teammatePrompt } from '../agent/prompts/teammate-prompts.ts';
 import { message, temporaryConversations } from './testing/temporary-conversations.ts';
 
 test('a message between agents stands in both chats, and both show what becomes of it', async () => {
@@ -43,6 +44,24 @@ test('a chat that was not in memory shows its newest mail, its reactions and the
     { id: first, delivery: { status: 'cancelled', position: null } },
     { id: second, delivery: { status: 'queued', position: 1 }, reaction: '👍', reactions: [{ emoji: '👍' }, { emoji: '👀' }] },
   ]);
+});
+
+test('what a program remembers of messages between agents is not shown again as words of the person', async () => {
+  const { sync, runtime, tell } = await temporaryConversations(['ann', 'ben', 'cleo']);
+  const sent = ['ben', 'cleo'].map((senderAgentId) => {
+    const text = `From ${senderAgentId}`;
+    const messageId = tell(senderAgentId, ['ann'], text);
+    const prompt = teammatePrompt({ senderAgentId, messageId, replyToMessageId: null, expectsReply: true, text }, '', []);
+    return [{ type: 'text', text: prompt } as const];
+  });
+  const [input] = combinedPromptInput(sent, [], new Map());
+  const remembered = input?.type === 'text' ? input.text : '';
+  sync.emitQueue('ann');
+  const chat = runtime.ensureSnapshot('ann');
+  const words = `${remembered} And my own words.`;
+  chat.messages.push(message('copy', { author: 'user', text: remembered }), message('mine', { author: 'user', text: words }));
+  expect(sync.syncMailboxMessages(chat)).toBe(true);
+  expect(chat.messages.map(({ text }) => text).sort()).toEqual(['From ben', 'From cleo', words]);
 });
 
 test('old mail stays where it stands, further up than memory reaches', async () => {

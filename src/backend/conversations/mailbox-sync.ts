@@ -22,6 +22,8 @@ export interface SyncPorts {
   readonly emitError: (code: string, failure: unknown, agentId: string) => void;
   /** What outside of the agent holds its queue up. */
   readonly queueHold: (agentId: string) => QueueHold | null;
+  /** The messages of teammates that a text is made of; null for any other text. */
+  readonly teammatePrompts: (text: string) => readonly { readonly messageId: string; readonly text: string }[] | null;
   readonly partsOf: (agentId: string, threadId: string) => SnapshotParts;
 }
 
@@ -53,9 +55,17 @@ export class MailboxSync {
     if (threadId !== null && runtime.isExecutionThread(threadId)) return false;
     const mail = mailbox.conversationMessages(agentId);
     const mailIds = byId(mail);
-    const exchanges = new Set(mail.flatMap(({ exchange }) => (exchange?.direction === 'incoming' ? exchange.messageId : [])));
-    const isCopy = ({ id, delivery, exchange }: ConversationMessage) =>
-      delivery === undefined && exchange?.direction === 'incoming' && exchanges.has(exchange.messageId) && !mailIds.has(id);
+    const received = new Map(
+      mail.flatMap(({ exchange, text }) => (exchange?.direction === 'incoming' ? [[exchange.messageId, text]] : [])),
+    );
+    const isCopy = ({ id, author, delivery, exchange, text }: ConversationMessage) => {
+      if (delivery !== undefined || mailIds.has(id)) return false;
+      if (exchange?.direction === 'incoming') return received.has(exchange.messageId);
+      if (author !== 'user' || received.size === 0) return false;
+      // What the agent's program remembers of a turn that teammates began, with no word of the person's own.
+      const prompts = this.#ports.teammatePrompts(text) ?? [];
+      return prompts.length > 0 && prompts.every((prompt) => received.get(prompt.messageId) === prompt.text);
+    };
     const shown = messages.filter((message) => !isCopy(message));
     const shownIds = byId(shown);
     const others = mail.filter(({ id }) => !shownIds.has(id));

@@ -26,6 +26,8 @@ export interface Drafts {
     options?: PrepareOptions,
   ): Effect.Effect<AttachmentSummary[], StoredStateFailure>;
   draftName(draftId: string): string | null;
+  /** The team member who sent the draft; null for one of the person at this computer; undefined when there is no such draft. */
+  draftOwner(draftId: string): string | null | undefined;
   discardDraft(draftId: string): Effect.Effect<void, StoredStateFailure>;
 }
 
@@ -60,7 +62,7 @@ export const takeDrafts = (
   draftIds: readonly string[],
   editId?: string,
 ): StoredAttachment[] =>
-  requireDrafts(state, draftIds, editId).map(({ ownerEditId, ...file }) => {
+  requireDrafts(state, draftIds, editId).map(({ ownerEditId, ownerMemberId, ...file }) => {
     rows.deleteDraft(file.id);
     return file;
   });
@@ -76,6 +78,8 @@ export const dropOldDrafts = (state: MailboxState): void => {
   if (dropped.length > 0) deleteDrafts(state, 'mailbox.drafts-cleared', dropped);
 };
 
+const ownerOf = ({ ownerMemberId }: PrepareOptions = {}) => (ownerMemberId === undefined ? {} : { ownerMemberId });
+
 const deleteDrafts = (state: MailboxState, eventType: string, drafts: readonly StoredDraft[]): void =>
   state.write(eventType, (rows) => {
     for (const { id } of drafts) rows.deleteDraft(id);
@@ -89,14 +93,16 @@ const deleteDrafts = (state: MailboxState, eventType: string, drafts: readonly S
 export const drafts = (state: MailboxState, files: MailboxFiles): Drafts => {
   const startedAt = new Date().toISOString();
 
-  const assertRoom = (added: number): void => {
+  const assertRoom = (added: number, ownerMemberId: string | null): void => {
     if (added > INPUT_LIMITS.attachments) {
       throw new Error(sourceText('error.attachment.tooMany', { limit: INPUT_LIMITS.attachments }));
     }
     // Those of an earlier run may belong to nobody: they must not use up the room of a person who cannot see them.
     const row = state.database.connection.row(
-      `SELECT count(*) AS kept FROM projection_attachments WHERE owner_kind = 'draft' AND created_at >= ?`,
+      `SELECT count(*) AS kept FROM projection_attachments
+       WHERE owner_kind = 'draft' AND created_at >= ? AND metadata_json ->> '$.ownerMemberId' IS ?`,
       startedAt,
+      ownerMemberId,
     );
     if (row !== null && requiredNumberColumn(row, 'kept') + added > INPUT_LIMITS.draftAttachments) {
       throw new Error(sourceText('error.backend.draftAttachmentLimit', { limit: INPUT_LIMITS.draftAttachments }));
@@ -107,11 +113,11 @@ export const drafts = (state: MailboxState, files: MailboxFiles): Drafts => {
     prepareImportedAttachments: Effect.fn('MailboxStore.prepareImportedAttachments')(function* (paths, data, options) {
       const added = paths.length + data.length;
       if (added === 0) return [];
-      yield* sync(() => assertRoom(added));
+      yield* sync(() => assertRoom(added, options?.ownerMemberId ?? null));
       const prepared = yield* rewrap(files.prepareDrafts(paths, data, options));
       const store = () =>
         state.write('attachments.prepared', (rows) => {
-          for (const draft of prepared) rows.putDraft(draft);
+          for (const draft of prepared) rows.putDraft({ ...draft, ...ownerOf(options) });
         });
       const removeAll = Effect.forEach(prepared, ({ path }) => Effect.ignore(files.removeFile(path)), { discard: true });
       yield* sync(store).pipe(Effect.tapError(() => removeAll));
@@ -119,6 +125,10 @@ export const drafts = (state: MailboxState, files: MailboxFiles): Drafts => {
     }),
 
     draftName: (draftId) => readDraft(state, draftId)?.name ?? null,
+    draftOwner: (draftId) => {
+      const draft = readDraft(state, draftId);
+      return draft === null ? undefined : (draft.ownerMemberId ?? null);
+    },
 
     discardDraft: Effect.fn('MailboxStore.discardDraft')(function* (draftId) {
       const draft = readDraft(state, draftId);

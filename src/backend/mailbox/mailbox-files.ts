@@ -9,9 +9,13 @@ export type FileData = {
   | { readonly bytes: Uint8Array }
   /** Read as it is, whatever its path leads to by now. Whoever opened it closes it. */
   | { readonly file: FileHandle }
+  /** Read once, as it arrives. */
+  | { readonly chunks: AsyncIterable<Uint8Array> }
 );
 export interface PrepareOptions {
   readonly voiceRecording?: boolean;
+  /** The team member whose file it is. */
+  readonly ownerMemberId?: string;
 }
 
 interface FileFailure {

@@ -61,6 +61,8 @@ const draft = record({
   ...attachmentFields,
   /** The queue edit that will save it with its message. */
   ownerEditId: optional(identifier),
+  /** The team member who sent it; absent for the person at this computer. */
+  ownerMemberId: optional(identifier),
 });
 /** A file prepared for a message that is not sent yet. */
 export interface StoredDraft extends Readonly<TypeOf<typeof draft>> {}

@@ -30,6 +30,8 @@ export interface StoredFiles {
   addGeneratedAttachments(attachments: readonly StoredGeneratedAttachment[]): void;
   /** Where a file lies that a message, a recording, an agent's answer or a draft shows. */
   resolveAttachment(attachmentId: string): { path: string; name: string; mimeType: string } | null;
+  /** The agents in whose own chats the file is shown. */
+  agentsShowing(attachmentId: string): string[];
   /** All that the person has not deleted. */
   listStoredFiles(): StoredFile[];
   /** The records stay and say when; the file goes when no other record uses it. */
@@ -78,6 +80,22 @@ export const storedFiles = (state: MailboxState, files: MailboxFiles): StoredFil
       );
       return row && { path: textOf('path', row), name: textOf('name', row), mimeType: textOf('mime_type', row) };
     },
+
+    // TODO(channels): the files of a channel's chat, for those who may see the channel.
+    agentsShowing: (attachmentId) =>
+      database.connection
+        .rows(
+          `WITH shown AS (
+             SELECT message_id, sender_agent_id FROM projection_mailbox_messages
+             WHERE channel_id IS NULL AND message_id IN (SELECT owner_id FROM projection_attachments
+               WHERE owner_kind = 'mailbox-message' AND attachment_id = :attachmentId))
+           SELECT sender_agent_id AS agent_id FROM shown WHERE sender_agent_id IS NOT NULL
+           UNION SELECT recipient_agent_id FROM projection_deliveries WHERE message_id IN (SELECT message_id FROM shown)
+           UNION SELECT metadata_json ->> '$.ownerAgentId' FROM projection_attachments
+             WHERE owner_kind = 'generated' AND attachment_id = :attachmentId AND metadata_json ->> '$.ownerAgentId' IS NOT NULL`,
+          { attachmentId },
+        )
+        .map((row) => textOf('agent_id', row)),
 
     listStoredFiles: () => {
       const sent = database.connection.rows(

@@ -40,7 +40,8 @@ export class SpaceAdministration {
     this.#work = work;
   }
 
-  snapshot(capability: SpaceCapability): ProjectSpacesSnapshot {
+  /** Badges count the agents that `sees` lets through. */
+  snapshot(capability: SpaceCapability, sees: (agentId: string) => boolean): ProjectSpacesSnapshot {
     const { id, isOwner } = requirePrincipal(capability);
     const { connection } = this.#database;
     const { spaceIds, revision } = savedOrder(connection, id);
@@ -51,7 +52,7 @@ export class SpaceAdministration {
       orderRevision: revision,
       archived: archivedSpaces(connection),
       badges: spaces.map((space) => {
-        const agentIds = resourceIdsOf(connection, space.id, 'agent');
+        const agentIds = resourceIdsOf(connection, space.id, 'agent').filter(sees);
         return { spaceId: space.id, unread: this.#work.unread(id, agentIds), needsYou: this.#needsYou(agentIds) };
       }),
       canManage: isOwner,

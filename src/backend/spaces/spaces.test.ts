@@ -11,6 +11,8 @@ import { ShownSpaces } from './shown-spaces.ts';
 import { SpaceAdministration } from './space-administration.ts';
 import { noSpaceWork, type SpaceWork } from './space-work.ts';
 
+const everyAgent = () => true;
+
 const refusal = (run: () => unknown): string => {
   try {
     run();
@@ -103,8 +105,11 @@ test('people order spaces for themselves; only the owner changes them, and only 
   expect(administration.order(() => member, order).revision).toBe(1);
   expect(refusal(() => administration.order(() => member, order))).toBe('conflict');
   expect(refusal(() => administration.order(() => member, { ...order, spaceIds: [second, second] }))).toBe('invalid_input');
-  expect(administration.snapshot(() => member)).toMatchObject({ spaces: [{ id: second }, { id: first }], canManage: false });
-  expect(administration.snapshot(localCapability)).toMatchObject({
+  expect(administration.snapshot(() => member, everyAgent)).toMatchObject({
+    spaces: [{ id: second }, { id: first }],
+    canManage: false,
+  });
+  expect(administration.snapshot(localCapability, everyAgent)).toMatchObject({
     spaces: [{ id: first }, { id: second }],
     badges: [{ unread: 1 }, { unread: 0 }],
     canManage: true,

@@ -87,6 +87,7 @@ const createConversationServices = ({ services, teardown }: Application): Conver
       queueHold: () => null, // TODO(channels): why a channel holds the agent's queue.
       linkRecoveries: (agentId, threadId) => services.linkRecoveries.of(agentId, threadId),
       routines: () => services.routines,
+      teammatePrompts: promptTexts.currentTeammatePrompts,
     },
   });
   teardown.push('stores', 'the chats', () => conversations.dispose());
@@ -163,7 +164,7 @@ const createDeliveryRoutes = ({ services }: Application): DeliveryRoutes =>
     mailbox: services.mailbox,
     claude: deferred(() => services.claudeRoutes),
     hostRunId: randomUUID(),
-    memberMayUse: () => false, // TODO(team-host): the member's access to the agent.
+    memberMayUse: (memberId, agentId) => services.teamDoorkeeper.mayChat(memberId, agentId),
   });
 
 const createTurns = ({ services, shutDown, teardown }: Application): Turns => {
@@ -191,7 +192,7 @@ const createTurns = ({ services, shutDown, teardown }: Application): Turns => {
     compaction: deferred(() => services.compaction),
     images: deferred(() => services.images),
     memoryHold: deferred(() => services.memoryHold),
-    networkProbe: () => Effect.succeed('online'), // TODO(providers): ask whether this computer is online.
+    networkProbe: (provider) => providers.runtime.networkState(provider),
     routines: deferred(() => services.routines),
     tasks: deferred(() => services.tasks),
     taskQueues: deferred(() => services.taskQueues),
@@ -215,10 +216,7 @@ const createTurns = ({ services, shutDown, teardown }: Application): Turns => {
     assertDeliveryRoute: (agent, context) => services.deliveryRoutes.assertDelivery(agent, context),
     drainHooks: {
       isSpaceArchived: (agentId) => agentSpaceArchived(database.connection, agentId),
-      followUsageLimit: (agentId) => {
-        services.agentService.applyPendingRuntime(agentId);
-        return false;
-      },
+      followUsageLimit: (agentId) => services.agentService.followUsageLimit(agentId),
       startRequestedNewChat: (agentId) => services.agentService.startRequestedNewChat(agentId),
       dropRequestedNewChat: (agentId) => services.agentService.dropRequestedNewChat(agentId),
     },

@@ -1,6 +1,8 @@
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { Effect } from 'effect';
+import { createAgentAdminSettings } from '../../backend/agent/roster/settings/agent-admin-settings.ts';
+import { createAgentHostSettings } from '../../backend/agent/roster/settings/agent-host-settings.ts';
 import { type AgentService, createAgentService } from '../../backend/agent/service/agent-service.ts';
 import { type AgentSteps, agentSteps } from '../../backend/agent/service/agent-steps.ts';
 import { runCauseEffect } from '../../backend/core/effect-boundary.ts';
@@ -12,8 +14,9 @@ import { AgentEventForwarder } from '../ipc/agent-event-forwarder.ts';
 import { agentHandlers } from '../ipc/agent-handlers.ts';
 import { agentMessageHandlers, delegationHandlers } from '../ipc/agent-message-handlers.ts';
 import { ChatEvents } from '../ipc/page-agent-events.ts';
+import { serveAgentAdministration } from '../team-api/routes/agent-administration.ts';
 import { serveAgents } from '../team-api/routes/agents.ts';
-import { hiddenAgentsRoutes } from '../team-api/routes/hidden-agents.ts';
+import { serveChats } from '../team-api/routes/chats.ts';
 
 const create = ({ folders, services }: Application): AgentService => {
   const { runtime, start } = services.providers;
@@ -42,8 +45,19 @@ const create = ({ folders, services }: Application): AgentService => {
     steps: services.agentSteps,
     startProviders: start,
     turns: services.turns,
+    usageLimits: services.usageLimits,
   });
 };
+
+/** Settings of one agent that act on the computer on which it runs. */
+const createSettings = ({ services }: Application) => {
+  const { agentService: agents, preferences } = services;
+  return {
+    admin: createAgentAdminSettings({ agents, approvalAutomation: preferences.approvalAutomation }),
+    host: createAgentHostSettings({ agents, ...preferences }),
+  };
+};
+type AgentSettings = ReturnType<typeof createSettings>;
 
 /** Every window follows its agents, in the order in which things happen to them. */
 const forwardEvents = ({ events, pages, services }: Application): void => {
@@ -80,11 +94,12 @@ const forwardEvents = ({ events, pages, services }: Application): void => {
 declare module '../application.ts' {
   interface Services {
     readonly agentService: AgentService;
+    readonly agentSettings: AgentSettings;
     readonly agentSteps: AgentSteps;
   }
 }
 
-export const builders = { agentService: create, agentSteps } satisfies Builders;
+export const builders = { agentService: create, agentSettings: createSettings, agentSteps } satisfies Builders;
 
 export const register = (application: Application): void => {
   const { api, door, services, whenStarted } = application;
@@ -96,8 +111,9 @@ export const register = (application: Application): void => {
   });
   door.register('agentAdmin', agentAdminHandlers(application));
   door.register('delegation', delegationHandlers(application));
-  api.serve('agentHidden', hiddenAgentsRoutes(application));
+  serveAgentAdministration(api, application);
   serveAgents(api, application);
+  serveChats(api, application);
   whenStarted(() => Effect.runPromise(services.contextStates.load()));
   whenStarted(() => runCauseEffect(services.agentService.start));
 };

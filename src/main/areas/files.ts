@@ -23,6 +23,7 @@ import { attachmentHandlers } from '../ipc/attachment-handlers.ts';
 import { chatFiles } from '../pages/chat-files.ts';
 import { PreviewPages } from '../pages/preview-pages.ts';
 import { visualPages } from '../pages/visual-pages.ts';
+import { serveFiles } from '../team-api/routes/files.ts';
 
 const logger = createTevuLogger('attachments');
 
@@ -73,7 +74,7 @@ export const sessionContextFor = ({ services }: Pick<Application, 'services'>): 
     instructions: sessionInstructions({
       sharedRoot: () => agents.folders.shared,
       agentDefaults,
-      isServerHost: false, // TODO(team-host): true in server mode.
+      isServerHost: false, // TODO(server-mode): true in server mode.
       memories: () => services.memories,
       vault: () => null, // TODO(vault): what the vault holds for the agent.
       automationCommand: () => null, // TODO(routines): the command with which agents run their automations.
@@ -102,7 +103,7 @@ export const builders = {
 } satisfies Builders;
 
 export const register = (application: Application): void => {
-  const { desktop, door, folders, services, teardown, whenStarted } = application;
+  const { api, desktop, door, folders, services, teardown, whenStarted } = application;
   const { agentEvents, generatedAttachments, joinedServers, mailbox, preferences } = services;
   const shell = desktop.then((opened) => opened.shell);
   const desk = new FileDesk({ shell, saveTitle: () => preferences.language.translate('dialog.save') });
@@ -138,6 +139,7 @@ export const register = (application: Application): void => {
   });
   door.register('attachments', attachments);
   door.register('attachmentImports', { importAttachments });
+  serveFiles(api, application);
   void shell.then(({ schemes }) => {
     schemes.handle(schemeOrigin('attachment'), chatFiles(mailbox));
     schemes.handle(schemeOrigin('visual'), visualPages(mailbox, previewPages));

@@ -1,7 +1,6 @@
 import { runCauseEffect } from '../../backend/core/effect-boundary.ts';
 import type { ShellProcess } from '../../backend/core/resource-monitor/process-groups.ts';
 import { ResourceMonitor } from '../../backend/core/resource-monitor/resource-monitor.ts';
-import { type MemoryHold, noMemoryHold } from '../../backend/neighbours/memory-hold.ts';
 import type { Application, Builders } from '../application.ts';
 
 const TYPES: Readonly<Record<string, string>> = { browser: 'Browser', renderer: 'Tab' };
@@ -49,14 +48,11 @@ const createResourceMonitor = ({ desktop, folders, pages, services }: Applicatio
 
 declare module '../application.ts' {
   interface Services {
-    readonly memoryHold: MemoryHold;
     readonly resourceMonitor: ResourceMonitor;
   }
 }
 
 export const builders = {
-  // TODO(resource-monitor): hold new turns while the computer runs out of memory.
-  memoryHold: () => noMemoryHold,
   resourceMonitor: createResourceMonitor,
 } satisfies Builders;
 

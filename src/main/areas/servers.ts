@@ -4,6 +4,7 @@ import { type JoinedServers, noJoinedServers } from '../../backend/team/joined/j
 import { ServerList } from '../../backend/team/joined/server-list.ts';
 import type { Application, Builders } from '../application.ts';
 import { serversHandlers } from '../ipc/servers-handlers.ts';
+import { teamPeopleHandlers } from '../ipc/team-people-handlers.ts';
 
 declare module '../application.ts' {
   interface Services {
@@ -21,8 +22,11 @@ export const builders = {
 } satisfies Builders;
 
 export const register = ({ door, events, links, pages, services }: Application): void => {
-  const { servers, joinedServers } = services;
+  const { joinedServers, servers, teamChat, teamPeople } = services;
   const takeInvite = (page: Page) => (pages.rolesOf(page).includes('main') ? links.takeInvite() : null);
-  door.register('servers', serversHandlers({ list: servers, joined: joinedServers, takeInvite }));
+  door.register('servers', {
+    ...serversHandlers({ list: servers, joined: joinedServers, takeInvite }),
+    ...teamPeopleHandlers(joinedServers, teamPeople, teamChat),
+  });
   servers.subscribe((list) => events.send('servers', 'event', list));
 };

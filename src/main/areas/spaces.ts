@@ -12,6 +12,7 @@ import { SpaceNews } from '../../backend/spaces/space-news.ts';
 import type { SpaceWork } from '../../backend/spaces/space-work.ts';
 import type { Application, Builders } from '../application.ts';
 import { projectSpaceHandlers } from '../ipc/project-space-handlers.ts';
+import { projectSpaceRoutes } from '../team-api/routes/project-spaces.ts';
 
 const createSpaces = ({ services }: Application): ProjectSpaces =>
   new ProjectSpaces({ database: services.database, hostId: LOCAL_SERVER_ID });
@@ -70,17 +71,20 @@ export const builders = {
 /** Many a second while agents work, and nothing that shows in a space. */
 const STREAMED: ReadonlySet<AgentEvent['type']> = new Set(['conversation-delta', 'turn-progress', 'status', 'usage-changed']);
 
-export const register = ({ door, events, services, teardown }: Application): void => {
-  const { agentEvents, database, shownSpaces, spaces, spaceWork: work } = services;
+export const register = ({ api, door, events, services, teardown }: Application): void => {
+  const { agentEvents, database, shownSpaces, spaces, spaceWork: work, teamConnections } = services;
   const administration = new SpaceAdministration({ database, spaces, work });
   const news = new SpaceNews({
-    read: () => [administration.snapshot(localCapability), administration.ownership(localCapability)],
+    read: () => [administration.snapshot(localCapability, () => true), administration.ownership(localCapability)],
     tell: () => events.send('projectSpaces', 'changed', LOCAL_SERVER_ID),
   });
   teardown.push('host', 'the news of spaces', () => news.stop());
   agentEvents.subscribe(({ type }) => STREAMED.has(type) || news.look());
-  door.register(
-    'projectSpaces',
-    projectSpaceHandlers(administration, shownSpaces, () => news.look()),
-  );
+  const changed = () => {
+    news.look();
+    // Programs that know nothing of spaces see the agents of one alone.
+    teamConnections.viewChanged();
+  };
+  door.register('projectSpaces', projectSpaceHandlers(administration, shownSpaces, changed));
+  api.serve('projectSpaces', projectSpaceRoutes(administration, changed));
 };

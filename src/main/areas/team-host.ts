@@ -1,16 +1,20 @@
 import { join } from 'node:path';
+import { LOCAL_SERVER_ID } from '@tevu/contracts/servers';
 import { Effect } from 'effect';
 import { runCauseEffect } from '../../backend/core/effect-boundary.ts';
 import { createTevuLogger } from '../../backend/core/logger.ts';
 import { AgentAccessStore } from '../../backend/team/host/agent-access.ts';
+import { TeamChatStore } from '../../backend/team/host/team-chat.ts';
 import { TeamStore } from '../../backend/team/host/team-store.ts';
 import type { Application, Builders } from '../application.ts';
 import { hostHandlers } from '../ipc/host-handlers.ts';
 import { EventConnections } from '../team-api/event-connections.ts';
 import { TeamHttpServer } from '../team-api/http-server.ts';
 import { MembersDoor } from '../team-api/members-door.ts';
+import { servePeople } from '../team-api/routes/people.ts';
 import { serveTeam } from '../team-api/routes/team.ts';
 import { TeamHost } from '../team-api/team-host.ts';
+import { TeamPeople } from '../team-api/team-people.ts';
 
 const logger = createTevuLogger('team-host');
 
@@ -24,12 +28,28 @@ const createConnections = ({ api, services, teardown }: Application): EventConne
       const identity = teamStore.identity.current;
       if (identity === null) return [];
       const { serverId, serverName, logoVersion } = identity;
-      return [{ type: 'team-identity', serverId, serverName, logoVersion }];
+      return [
+        { type: 'team-identity', serverId, serverName, logoVersion },
+        { type: 'team-presence', snapshot: services.teamPeople.presence },
+      ];
     },
+    agents: () => ({ type: 'agents-changed', agents: [...agentService.listAgents()] }),
     snapshot: () => ({ type: 'runtime-snapshot', snapshot: agentService.getRuntimeSnapshot() }),
   });
   teardown.push('host', 'the events of team members', () => connections.dispose());
   return connections;
+};
+
+const createPeople = ({ services }: Application): TeamPeople => {
+  const { spaces, teamChat, teamConnections, teamDoorkeeper, teamServer, teamStore } = services;
+  return new TeamPeople({
+    team: teamStore,
+    chat: teamChat,
+    connections: teamConnections,
+    isServing: () => teamServer.port !== null,
+    showsTyping: () => spaces.permitsLegacyResourceEvents(),
+    mayChat: (memberId, agentId) => teamDoorkeeper.mayChat(memberId, agentId),
+  });
 };
 
 const createHost = ({ services, teardown }: Application): TeamHost => {
@@ -47,9 +67,11 @@ const createHost = ({ services, teardown }: Application): TeamHost => {
 declare module '../application.ts' {
   interface Services {
     readonly agentAccess: AgentAccessStore;
+    readonly teamChat: TeamChatStore;
     readonly teamConnections: EventConnections;
     readonly teamDoorkeeper: MembersDoor;
     readonly teamHost: TeamHost;
+    readonly teamPeople: TeamPeople;
     readonly teamServer: TeamHttpServer;
     readonly teamStore: TeamStore;
   }
@@ -57,6 +79,7 @@ declare module '../application.ts' {
 
 export const builders = {
   agentAccess: ({ folders }) => new AgentAccessStore(join(folders.userData, 'agent-access.json')),
+  teamChat: ({ services }) => new TeamChatStore(services.database),
   teamConnections: createConnections,
   teamDoorkeeper: ({ services }) =>
     new MembersDoor({
@@ -66,6 +89,7 @@ export const builders = {
       spaces: services.spaces,
     }),
   teamHost: createHost,
+  teamPeople: createPeople,
   teamServer: ({ api, build, services }) =>
     new TeamHttpServer({
       api,
@@ -85,19 +109,21 @@ export const builders = {
 const STREAMED: ReadonlySet<string> = new Set(['conversation-delta', 'turn-progress']);
 
 const tellMembers = ({ services }: Application): void => {
-  const { agentAccess, agentEvents, agentService, teamConnections, teamStore } = services;
+  const { agentAccess, agentEvents, sidebarLayouts, spaces, teamConnections, teamPeople, teamStore } = services;
   agentEvents.subscribe((event) => {
     if (!STREAMED.has(event.type)) teamConnections.forgetWhatIsHidden();
     teamConnections.tell(event);
   });
-  // Whoever may see other agents than before gets the list anew.
+  // Nothing in the event tells the space to which a layout belongs.
+  sidebarLayouts.subscribe((_layoutKey, layout) => {
+    if (spaces.permitsLegacyResourceEvents()) teamConnections.tell({ type: 'sidebar-layout-changed', layout });
+  });
   const accessChanged = () => {
-    teamConnections.forgetWhatIsHidden();
     const serverId = teamStore.identity.current?.serverId;
     const access = serverId === undefined ? 'closed' : agentAccess.of(serverId);
     if (access !== 'closed') teamConnections.tell({ type: 'agent-access-changed', revision: access.revision });
-    teamConnections.tell({ type: 'agents-changed', agents: [...agentService.listAgents()] });
-    teamConnections.tell({ type: 'runtime-snapshot', snapshot: agentService.getRuntimeSnapshot() });
+    teamConnections.viewChanged();
+    teamPeople.refresh();
   };
   agentAccess.subscribe(accessChanged);
   let roles = '';
@@ -108,13 +134,30 @@ const tellMembers = ({ services }: Application): void => {
   });
 };
 
+/** Pages hear of the own team as of the servers that the person joined. */
+const tellPages = ({ events, services }: Application): void => {
+  const { teamHost, teamPeople, teamStore } = services;
+  const serverId = LOCAL_SERVER_ID;
+  teamPeople.subscribe((event) => {
+    if (event.type === 'team-presence') events.send('servers', 'scopedPresence', { serverId, snapshot: event.snapshot });
+    else if (event.type === 'team-direct-message') events.send('servers', 'scopedDirectMessage', { serverId, event });
+    else if (event.type === 'team-direct-typing') events.send('servers', 'scopedDirectTyping', { serverId, event });
+  });
+  teamHost.subscribe((status) => {
+    events.send('host', 'event', status);
+    teamPeople.refresh();
+  });
+  teamStore.subscribe(() => teamPeople.refresh());
+};
+
 export const register = (application: Application): void => {
-  const { api, door, events, services, whenStarted } = application;
-  const { account, agentAccess, agentSteps, teamHost, teamServer, teamStore } = services;
-  door.register('host', hostHandlers(teamHost, teamStore));
-  teamHost.subscribe((status) => events.send('host', 'event', status));
+  const { api, door, services, whenStarted } = application;
+  const { account, agentAccess, agentSteps, teamChat, teamHost, teamPeople, teamServer, teamStore } = services;
+  door.register('host', hostHandlers(teamHost, teamStore, teamPeople));
   serveTeam(api, { host: teamHost, team: teamStore, support: (limit) => teamServer.support(limit) });
+  servePeople(api, teamPeople, teamChat);
   tellMembers(application);
+  tellPages(application);
 
   agentSteps.open.push(agentAccess.load());
   agentSteps.duplication.push((sourceId, copyId) => {

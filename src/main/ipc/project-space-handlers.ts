@@ -31,7 +31,7 @@ export const projectSpaceHandlers = (
 ): GroupHandlers<IpcEndpoints['projectSpaces'], Page> => {
   const change = <Value>(work: Effect.Effect<Value, unknown>) => Effect.ensuring(work, Effect.sync(changed));
   return {
-    snapshot: { local: () => answer(() => administration.snapshot(localCapability)), remote },
+    snapshot: { local: () => answer(() => administration.snapshot(localCapability, () => true)), remote },
     show: { local: ({ spaceId }, { window }) => answer(() => void shown.show(window, spaceId)), remote },
     create: { local: (request) => change(answer(() => administration.create(localCapability, request))), remote },
     rename: { local: (request) => change(answer(() => administration.rename(localCapability, request))), remote },

@@ -3,13 +3,16 @@ import type { PageTransport } from '@tevu/contracts/page-transport';
 import type { ServerSummary } from '@tevu/contracts/servers';
 import type { Page } from '@tevu/shell/page';
 import { expect, it } from 'vitest';
+import type { TeamChatStore } from '../../backend/team/host/team-chat.ts';
 import { noJoinedServers } from '../../backend/team/joined/joined-servers.ts';
 import { ServerList } from '../../backend/team/joined/server-list.ts';
 import { createBridge } from '../../preload/create-bridge.ts';
 import { FileImports } from '../../preload/file-imports.ts';
 import { ServerSelection } from '../../preload/server-selection.ts';
+import type { TeamPeople } from '../team-api/team-people.ts';
 import { RequestDoor } from './requests.ts';
 import { serversHandlers } from './servers-handlers.ts';
+import { teamPeopleHandlers } from './team-people-handlers.ts';
 
 const JOINED = ['north', 'east', 'south'];
 const summary = (id: string): Omit<ServerSummary, 'active' | 'activeRevision'> => ({
@@ -52,7 +55,11 @@ const openApplication = (roll: (sides: number) => number) => {
     callersOf: () => ['main'],
     shownServerId: (page) => ownServers.get(page) ?? list.activeId,
   });
-  door.register('servers', serversHandlers({ list, joined, takeInvite: () => null }));
+  const ownTeam = { presence: { serverId: null, members: [], updatedAt: '2026-01-01T00:00:00Z' } } as unknown as TeamPeople;
+  door.register('servers', {
+    ...serversHandlers({ list, joined, takeInvite: () => null }),
+    ...teamPeopleHandlers(joined, ownTeam, {} as TeamChatStore),
+  });
 
   const openPage = (ownServerId: string | null): BridgeObject => {
     const page = {} as Page;

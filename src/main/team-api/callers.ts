@@ -1,4 +1,3 @@
-import type { Readable } from 'node:stream';
 import type { Peer } from '@tevu/contracts/team-protocol/codec';
 import type { Caller } from '../../backend/core/caller.ts';
 import type { ResourceScope } from '../../backend/spaces/resource-scope.ts';
@@ -11,7 +10,7 @@ export interface Stranger extends Peer {
 
 /** A file on its way to the host. */
 export interface Upload {
-  readonly stream: Readable;
+  readonly chunks: AsyncIterable<Buffer>;
   /** As the member named it. */
   readonly mimeType: string;
   /** Null when the member did not say it. */

@@ -35,11 +35,21 @@ const CONVERSATIONS: ReadonlySet<string> = new Set([
   'agent-task-conversation-delta',
 ]);
 
+/** A program with which a member is there. */
+export interface Device {
+  readonly memberId: string;
+}
+/** Whoever knows the people of the team. */
+export interface DeviceFollower {
+  readonly came: () => void;
+  readonly left: (device: Device) => void;
+  readonly typed: (device: Device, event: Typing) => void;
+}
+
 /** One member's program that listens. */
-interface Connection {
+interface Connection extends Device {
   readonly socket: WebSocket;
   readonly sessionId: string;
-  readonly memberId: string;
   /** Null until it has said what it understands: before that, anything could go out in the wrong version. */
   scope: (Peer & { readonly includeConversations: boolean; readonly key: string }) | null;
   hidden: { readonly epoch: number; readonly agentIds: ReadonlySet<string>; readonly key: string } | null;
@@ -54,6 +64,7 @@ export interface EventConnectionsOptions {
   readonly capabilities: () => ReadonlySet<string>;
   /** What a program learns when it begins to listen. */
   readonly greeting: (member: TeamMember) => readonly TeamEvent[];
+  readonly agents: () => TeamEvent;
   readonly snapshot: () => TeamEvent;
   readonly now?: () => number;
 }
@@ -79,8 +90,7 @@ export class EventConnections {
     maxPayload: CLIENT_FRAME,
     handleProtocols: () => EVENTS_SUBPROTOCOL,
   });
-  readonly #presenceListeners = new Set<() => void>();
-  readonly #typingListeners = new Set<(memberId: string, event: Typing) => void>();
+  readonly #followers = new Set<DeviceFollower>();
   readonly #stopHearing: () => void;
   #heartbeat: NodeJS.Timeout | undefined;
   /** Grows whenever somebody may see other agents than before. */
@@ -147,10 +157,10 @@ export class EventConnections {
     socket.on('close', () => {
       clearTimeout(unscoped);
       this.#connections.delete(connection);
-      this.#presenceChanged();
+      for (const { left } of this.#followers) left(connection);
     });
     this.#heartbeat ??= setInterval(() => this.#ping(), PING_MS).unref();
-    this.#presenceChanged();
+    for (const { came } of this.#followers) came();
   }
 
   #ping(): void {
@@ -184,7 +194,7 @@ export class EventConnections {
       if (this.#now() < connection.nextSnapshotAt) return;
       connection.nextSnapshotAt = this.#now() + SNAPSHOT_REQUEST_MS;
       this.#send(connection, this.#options.snapshot());
-    } else for (const listener of this.#typingListeners) listener(connection.memberId, event);
+    } else for (const { typed } of this.#followers) typed(connection, event);
   }
 
   #greet(connection: Connection): void {
@@ -200,6 +210,13 @@ export class EventConnections {
   /** Call it when an agent, a member, a level or a space has changed. */
   forgetWhatIsHidden(): void {
     this.#epoch += 1;
+  }
+
+  /** Members may see other agents than before, and get them anew. */
+  viewChanged(): void {
+    this.forgetWhatIsHidden();
+    this.tell(this.#options.agents());
+    this.tell(this.#options.snapshot());
   }
 
   /** To everybody, or to those members alone. */
@@ -268,17 +285,8 @@ export class EventConnections {
     return new Set([...this.#connections].map(({ memberId }) => memberId));
   }
 
-  onPresence(listener: () => void): () => void {
-    this.#presenceListeners.add(listener);
-    return () => this.#presenceListeners.delete(listener);
-  }
-  #presenceChanged(): void {
-    for (const listener of this.#presenceListeners) listener();
-  }
-
-  onTyping(listener: (memberId: string, event: Typing) => void): () => void {
-    this.#typingListeners.add(listener);
-    return () => this.#typingListeners.delete(listener);
+  follow(follower: DeviceFollower): void {
+    this.#followers.add(follower);
   }
 
   /** The host stops serving; it may serve again. */

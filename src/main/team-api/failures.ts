@@ -2,6 +2,8 @@ import type { ProjectSpaceFailure } from '@tevu/contracts/project-spaces';
 import { errorMessage } from '@tevu/contracts/user-errors';
 import { isFixedSourceText } from '@tevu/i18n/source-recognition';
 import { sourceText } from '@tevu/i18n/source-text';
+import { AgentNotFoundError } from '../../backend/agent/roster/settings/settings-agents.ts';
+import { WorkspacePathError } from '../../backend/attachments/workspace-paths.ts';
 import { createTevuLogger } from '../../backend/core/logger.ts';
 import { ProjectSpaceError } from '../../backend/spaces/project-space-error.ts';
 import { TeamRefusal, type TeamRefusalKind } from '../../backend/team/host/refusals.ts';
@@ -28,6 +30,8 @@ const SPACES: Partial<Readonly<Record<ProjectSpaceFailure, number>>> = {
 export const httpErrorOf = (failure: unknown): HttpError => {
   if (failure instanceof HttpError) return failure;
   const message = errorMessage(failure, '');
+  if (failure instanceof WorkspacePathError) return new HttpError(404, failure.memberMessage);
+  if (failure instanceof AgentNotFoundError) return new HttpError(404, message);
   if (failure instanceof TeamRefusal) return new HttpError(REFUSALS[failure.kind], message);
   if (failure instanceof ProjectSpaceError) {
     const code = failure.code === 'update_required' ? ({ code: 'project_scope_update_required' } as const) : {};

@@ -4,7 +4,10 @@ import { TEAM_API_ROUTES } from '@tevu/contracts/team-protocol/routes';
 import type { TeamRoute } from '@tevu/contracts/team-protocol/routes/route';
 import { expect, test } from 'vitest';
 import { runCauseEffect } from '../../backend/core/effect-boundary.ts';
-import { TeamClient, temporaryHost } from './testing/temporary-host.ts';
+import { localCapability } from '../../backend/spaces/principal.ts';
+import { SpaceAdministration } from '../../backend/spaces/space-administration.ts';
+import { PASSWORD, TeamClient } from './testing/team-client.ts';
+import { temporaryHost } from './testing/temporary-host.ts';
 
 const { agent, agents, auth, host: about, messages, team } = TEAM_API_ROUTES;
 const statusOf = (asked: Promise<unknown>): Promise<number> =>
@@ -46,9 +49,11 @@ test('what is closed to a member shows nowhere, and whoever is disabled hears no
   const ids = new Set([ada.id, bob.id]);
   const serverId = teamStore.identity.current!.serverId;
   await runCauseEffect(agentAccess.set(serverId, change, { shown: ids, existing: ids }));
-  await expect.poll(() => events.at(-1)).toContain('runtime-snapshot');
+  // The last that members get after a change of levels.
+  await expect.poll(() => events.at(-1)).toContain('team-presence');
   const before = events.length;
-  expect(events.at(-1)).not.toContain(ada.id);
+  expect(events.at(-2)).toContain('runtime-snapshot');
+  expect(events.at(-2)).not.toContain(ada.id);
   agentEvents.emit({ type: 'routines-changed', agentId: ada.id });
   agentEvents.emit({ type: 'skills-changed', agentId: ada.id });
   agentEvents.emit({ type: 'routines-changed', agentId: bob.id });
@@ -62,7 +67,7 @@ test('what is closed to a member shows nowhere, and whoever is disabled hears no
   await cat.call(team.updateMember, { memberId: ben.memberId, disabled: true });
   expect(await closed).toBe(4401);
   expect(await statusOf(ben.call(agents.all))).toBe(401);
-  expect(await statusOf(ben.call(auth.login, { username: 'ben', password: 'a long password' }))).toBe(401);
+  expect(await statusOf(ben.call(auth.login, { username: 'ben', password: PASSWORD }))).toBe(401);
 });
 
 const rows = Object.entries(TEAM_API_ROUTES).flatMap(([group, routes]) =>
@@ -76,8 +81,10 @@ test('every row refuses strangers, and members below its role or level', async (
   const stranger = new TeamClient(host.apiUrl);
   const { agentAccess, teamStore } = host.application.services;
   const address = (route: TeamRoute) => route.path.replace('{agentId}', agentId).replaceAll(/\{\w+\}/g, 'one');
+  // Enough for the rows that name their agent in the body.
+  const fields = { agentId, action: 'prepare', clientMessageId: 'one', question: 'Why?', earlier: [], path: '.' };
   const ask = async (client: TeamClient, route: TeamRoute) => {
-    const body = route.method === 'GET' || route.method === 'DELETE' ? {} : { body: JSON.stringify({ agentId }) };
+    const body = route.method === 'GET' || route.method === 'DELETE' ? {} : { body: JSON.stringify(fields) };
     const { status } = await client.send(route.method, `${address(route)}?botId=${agentId}&path=a&name=a&v=1`, body);
     return status;
   };
@@ -137,4 +144,22 @@ test('a stranger learns what the host understands, and that it is the one that h
   const challenge = 'x'.repeat(32);
   expect(await stranger.call(about.identity, { challenge })).toMatchObject({ challenge, signature: expect.any(String) });
   expect(await statusOf(stranger.call(about.identity, { challenge: 'short' }))).toBe(400);
+});
+
+test('a member works in the spaces of the host, and one whose program knows of none sees the first alone', async () => {
+  const host = await temporaryHost();
+  const ada = await host.createAgent('Ada');
+  const ben = await host.join('ben');
+  const old = await host.join('cat', new TeamClient(host.apiUrl, 7, new Set()));
+  const { projectSpaces } = TEAM_API_ROUTES;
+  const request = { name: 'Work', operationId: 'aaaaaaaa-aaaa-4aaa-8aaa-aaaaaaaaaaaa' };
+  expect(await statusOf(ben.call(projectSpaces.create, request))).toBe(403);
+  const { database, spaces, spaceWork: work } = host.application.services;
+  const administration = new SpaceAdministration({ database, spaces, work });
+  const { id: spaceId } = administration.create(localCapability, request);
+  administration.moveResource(localCapability, { spaceId, kind: 'agent', resourceId: ada.id });
+  expect((await ben.call(projectSpaces.ownership)).agents).toEqual({ [ada.id]: spaceId });
+  expect(await statusOf(old.call(agents.all))).toBe(426);
+  expect(await (await ben.send('GET', `/v1/agents?tevuSpaceId=${spaceId}`)).json()).toMatchObject([{ id: ada.id }]);
+  expect((await ben.send('GET', '/v1/agents?tevuSpaceId=gone')).status).toBe(404);
 });

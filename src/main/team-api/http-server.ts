@@ -2,7 +2,6 @@
  * The team API over HTTP. It listens on this computer alone: members of other computers come through a tunnel that ends here. So any
  * page in any browser of this computer can reach it too, and is turned away first.
  */
-import { open } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
@@ -22,17 +21,23 @@ import type { TeamApi } from './team-api.ts';
 const logger = createTevuLogger('team-api');
 
 export const JSON_LIMIT = 2 * 2 ** 20;
-/** For a whole JSON body; a file may take as long as it likes while it moves. */
-const JSON_MS = 30_000;
-const IDLE_MS = 30_000;
 const HOST_NAMES: readonly string[] = ['127.0.0.1', '[::1]', 'localhost'];
 
 export interface TeamServerOptions {
-  readonly api: TeamApi;
+  readonly api: Pick<TeamApi, 'answer' | 'capabilities'>;
   readonly appVersion: string;
   /** What becomes of a request to speak over a socket. */
   readonly upgrade: (request: IncomingMessage, socket: Duplex, head: Buffer) => void;
+  readonly patience?: Patience;
 }
+/** In milliseconds. */
+interface Patience {
+  /** For a whole JSON body. A file may take as long as it likes while it moves. */
+  readonly json: number;
+  /** For a member who sends or takes nothing. */
+  readonly silence: number;
+}
+const PATIENCE: Patience = { json: 30_000, silence: 30_000 };
 
 const headerOf = (request: IncomingMessage, name: string): string | undefined => {
   const value = request.headers[name.toLowerCase()];
@@ -47,32 +52,45 @@ export const assertNoWebPage = (request: IncomingMessage): void => {
   }
 };
 
-const readJson = async (request: IncomingMessage): Promise<unknown> => {
+const readJson = async ({ headers }: IncomingMessage, body: AsyncIterable<Buffer>): Promise<unknown> => {
   const tooLarge = new HttpError(413, sourceText('error.team.requestTooLarge'));
-  if (Number(request.headers['content-length'] ?? 0) > JSON_LIMIT) throw tooLarge;
-  const late = setTimeout(() => request.destroy(new HttpError(408, sourceText('error.team.requestFailed'))), JSON_MS);
+  if (Number(headers['content-length'] ?? 0) > JSON_LIMIT) throw tooLarge;
+  const chunks: Buffer[] = [];
+  let size = 0;
+  for await (const chunk of body) {
+    size += chunk.length;
+    if (size > JSON_LIMIT) throw tooLarge;
+    chunks.push(chunk);
+  }
   try {
-    const chunks: Buffer[] = [];
-    let size = 0;
-    for await (const chunk of request as AsyncIterable<Buffer>) {
-      size += chunk.length;
-      if (size > JSON_LIMIT) throw tooLarge;
-      chunks.push(chunk);
-    }
     return size === 0 ? {} : JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(Buffer.concat(chunks)));
-  } catch (failure) {
-    throw failure instanceof HttpError ? failure : new HttpError(400, 'A valid JSON object is required.');
+  } catch {
+    throw new HttpError(400, 'A valid JSON object is required.');
+  }
+};
+
+const within = async <Value>(ms: number, reading: Promise<Value>): Promise<Value> => {
+  let timer: NodeJS.Timeout | undefined;
+  const late = new Promise<never>((_resolve, reject) => {
+    timer = setTimeout(() => reject(new HttpError(408, sourceText('error.team.requestFailed'))), ms);
+  });
+  try {
+    return await Promise.race([reading, late]);
   } finally {
-    clearTimeout(late);
+    clearTimeout(timer);
   }
 };
 
 export class TeamHttpServer {
   readonly #options: TeamServerOptions;
+  readonly #patience: Patience;
+  /** Connections on which it is this host's turn: an agent may think for minutes, and a file wait for its turn. */
+  readonly #awaitingHost = new WeakSet<Duplex>();
   #server: Server | null = null;
 
   constructor(options: TeamServerOptions) {
     this.#options = options;
+    this.#patience = options.patience ?? PATIENCE;
   }
 
   get port(): number | null {
@@ -88,7 +106,9 @@ export class TeamHttpServer {
       });
     });
     // Counts from the last byte that moved, either way.
-    server.setTimeout(IDLE_MS);
+    server.setTimeout(this.#patience.silence, (socket) => {
+      if (!this.#awaitingHost.has(socket)) socket.destroy();
+    });
     server.on('upgrade', this.#options.upgrade);
     await new Promise<void>((resolve, reject) => {
       server.once('error', reject);
@@ -114,8 +134,17 @@ export class TeamHttpServer {
     return { appVersion, protocol: TEAM_PROTOCOL_RANGE, capabilities: [...api.capabilities].slice(0, limit), platform };
   }
 
+  /** While the member sends a body, it is their turn. */
+  async *#bodyOf(request: IncomingMessage): AsyncGenerator<Buffer> {
+    this.#awaitingHost.delete(request.socket);
+    // A reader that stops early still owes the member an answer.
+    yield* request.iterator({ destroyOnReturn: false }) as AsyncIterable<Buffer>;
+    this.#awaitingHost.add(request.socket);
+  }
+
   async #answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     response.setHeader('Cache-Control', 'no-store');
+    this.#awaitingHost.add(request.socket);
     try {
       assertNoWebPage(request);
       const peer = this.#peerOf(request);
@@ -127,13 +156,14 @@ export class TeamHttpServer {
         query: url.searchParams,
         token: /^Bearer (\S+)$/i.exec(request.headers.authorization ?? '')?.[1] ?? null,
         source: request.socket.remoteAddress ?? 'local',
-        body: () => readJson(request),
+        body: () => within(this.#patience.json, readJson(request, this.#bodyOf(request))),
         upload: () => ({
-          stream: request,
+          chunks: this.#bodyOf(request),
           mimeType: request.headers['content-type'] ?? 'application/octet-stream',
           size: /^\d+$/.test(request.headers['content-length'] ?? '') ? Number(request.headers['content-length']) : null,
         }),
       });
+      this.#awaitingHost.delete(request.socket);
       if (isSentFile(answer.value)) await sendFile(response, answer.value);
       else sendJson(response, answer.status, answer.value);
     } catch (failure) {
@@ -142,6 +172,9 @@ export class TeamHttpServer {
   }
 
   #refuse(request: IncomingMessage, response: ServerResponse, failure: unknown): void {
+    this.#awaitingHost.delete(request.socket);
+    // The member is gone.
+    if (response.destroyed) return;
     if (response.headersSent) throw failure;
     const { status, message, code, details } = httpErrorOf(failure);
     const isAboutVersions = code !== undefined && code !== 'project_scope_update_required';
@@ -185,9 +218,9 @@ const sendJson = (response: ServerResponse, status: number, value: unknown): voi
   response.end(`${JSON.stringify(value)}\n`);
 };
 
-/** A file that shrinks meanwhile breaks the connection: its length was promised. */
-const sendFile = async (response: ServerResponse, { path, name, mimeType }: SentFile): Promise<void> => {
-  const file = await open(path, 'r');
+/** Opened before the answer begins, so that a file that is gone is still an error. */
+const sendFile = async (response: ServerResponse, sent: SentFile): Promise<void> => {
+  const { file, name, mimeType } = await sent.open();
   try {
     const { size } = await file.stat();
     response.writeHead(200, {
@@ -196,8 +229,18 @@ const sendFile = async (response: ServerResponse, { path, name, mimeType }: Sent
       'Content-Disposition': `attachment; filename*=UTF-8''${encodeURIComponent(name.toWellFormed())}`,
       'X-Content-Type-Options': 'nosniff',
     });
-    if (size === 0) response.end();
-    else await pipeline(file.createReadStream({ end: size - 1, autoClose: false }), response);
+    if (size === 0) {
+      response.end();
+      return;
+    }
+    const bytes = file.createReadStream({ end: size - 1, autoClose: false });
+    await pipeline(bytes, response, { end: false });
+    // Its length was promised, and a file that shrank meanwhile must not look whole.
+    if (bytes.bytesRead < size) response.destroy();
+    else response.end();
+  } catch (failure) {
+    // Whoever ends a download early may do that.
+    if ((failure as NodeJS.ErrnoException).code !== 'ERR_STREAM_PREMATURE_CLOSE') throw failure;
   } finally {
     await file.close();
   }

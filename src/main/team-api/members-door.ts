@@ -4,7 +4,7 @@ import type { Peer } from '@tevu/contracts/team-protocol/codec';
 import { markerExclusionsFor } from '@tevu/contracts/team-protocol/markers';
 import type { Agents } from '../../backend/agent/roster/agents.ts';
 import type { ProjectSpaces } from '../../backend/spaces/project-spaces.ts';
-import { type AgentAccessStore, agentAccessLevel } from '../../backend/team/host/agent-access.ts';
+import { type AgentAccessStore, agentAccessLevel, reaches } from '../../backend/team/host/agent-access.ts';
 import type { OpenSession } from '../../backend/team/host/sessions.ts';
 import type { TeamStore } from '../../backend/team/host/team-store.ts';
 import type { TeamCaller, TeamDoorkeeper } from './callers.ts';
@@ -47,6 +47,12 @@ export class MembersDoor implements TeamDoorkeeper {
       version,
       capabilities,
     };
+  }
+
+  /** Whether somebody who wrote to an agent may still do that, when their message gets its turn. */
+  mayChat(memberId: string, agentId: string): boolean {
+    const member = this.#options.team.members.find(memberId);
+    return member !== null && !member.disabled && reaches(this.levelOf(member, agentId), 'chat');
   }
 
   levelOf(member: TeamMember, agentId: string): AgentAccessLevel {

@@ -1,13 +1,21 @@
-/** A file that a handler answers with. It is read while it is sent. */
-export class SentFile {
-  readonly path: string;
+import { type FileHandle, open } from 'node:fs/promises';
+
+export interface OpenSentFile {
+  readonly file: FileHandle;
   readonly name: string;
   readonly mimeType: string;
+}
 
-  constructor({ path, name, mimeType }: Pick<SentFile, 'path' | 'name' | 'mimeType'>) {
-    this.path = path;
-    this.name = name;
-    this.mimeType = mimeType;
+/** A file that a handler answers with. It is opened when its answer begins, and read while that is sent. */
+export class SentFile {
+  readonly open: () => Promise<OpenSentFile>;
+
+  constructor(opening: () => Promise<OpenSentFile>) {
+    this.open = opening;
+  }
+
+  static at({ path, name, mimeType }: { readonly path: string; readonly name: string; readonly mimeType: string }): SentFile {
+    return new SentFile(async () => ({ file: await open(path, 'r'), name, mimeType }));
   }
 }
 export const isSentFile = (value: unknown): value is SentFile => value instanceof SentFile;

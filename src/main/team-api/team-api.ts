@@ -4,6 +4,7 @@
  */
 
 import type { AgentAccessLevel } from '@tevu/contracts/agent-access';
+import { isIdentifier } from '@tevu/contracts/ipc-bounded-values';
 import { isDynamicRecord, isString } from '@tevu/contracts/runtime-values';
 import { ROUTELESS_CAPABILITIES } from '@tevu/contracts/team-protocol/capabilities';
 import type { Peer } from '@tevu/contracts/team-protocol/codec';
@@ -31,6 +32,7 @@ import type { SourceKey } from '@tevu/i18n/messages/en/source';
 import { sourceText } from '@tevu/i18n/source-text';
 import { mayAdminister } from '../../backend/core/caller.ts';
 import { capabilityOf } from '../../backend/spaces/principal.ts';
+import { ProjectSpaceError } from '../../backend/spaces/project-space-error.ts';
 import type { ProjectSpaces } from '../../backend/spaces/project-spaces.ts';
 import { reaches } from '../../backend/team/host/agent-access.ts';
 import { type Result, settle } from '../ipc/requests.ts';
@@ -126,11 +128,24 @@ export const requireAgent = (caller: TeamCaller | SpaceCaller, agentId: unknown,
   if (!reaches(given, level)) throw new HttpError(403, sourceText('error.team.agentLevelRequired'));
 };
 
+/** The agents of the request's space that the caller may know of. */
+export const visibleAgentIds = ({ hiddenAgentIds, scope }: SpaceCaller): Set<string> =>
+  new Set([...scope.resourceIds('agent')].filter((id) => !hiddenAgentIds.has(id)));
+
 /** Also a request that is allowed for its sender's role alone names no agent that the sender cannot see. */
 const requireNamedAgent = (caller: TeamCaller, input: unknown, access: RouteAccess): void => {
   const { key, level } = access.kind === 'agent' ? access : { key: 'agentId', level: 'view' as const };
   const agentId = isDynamicRecord(input) ? input[key] : undefined;
   if (access.kind === 'agent' || isString(agentId)) requireAgent(caller, agentId, level);
+};
+
+/** It only selects: whether the caller may act there is decided by who they are. Null: the one space that a host had once. */
+const namedSpace = ({ capabilities, query }: TeamRequest): string | null => {
+  const [spaceId, ...others] = query.getAll(SPACE_FIELD);
+  if (spaceId === undefined) return null;
+  if (!capabilities.has('project-space-scope-v1')) throw new ProjectSpaceError('update_required');
+  if (others.length > 0 || !isIdentifier(spaceId)) throw new ProjectSpaceError('invalid_input');
+  return spaceId;
 };
 
 const shownTo = (caller: Stranger | TeamCaller, value: unknown): unknown =>
@@ -173,7 +188,7 @@ export class TeamApi {
     if (capability !== null && !request.capabilities.has(capability))
       throw new HttpError(400, sourceText(unsupported as SourceKey));
     if (access.kind === 'role') requireRole(caller, access);
-    const scope = space ? this.#services().spaces.capture(capabilityOf(caller), request.query.get(SPACE_FIELD)) : null;
+    const scope = space ? this.#services().spaces.capture(capabilityOf(caller), namedSpace(request)) : null;
     const spaceCaller = scope === null ? caller : ({ ...caller, scope } satisfies SpaceCaller);
     // Before the body is read: a stranger to the agent must not make the host take in a file.
     if (access.kind === 'agent' && access.key in match.parameters) {

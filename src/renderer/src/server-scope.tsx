@@ -9,12 +9,12 @@ import { TurnsProvider } from './features/conversation/turns-context.tsx';
 import { useServers } from './features/servers/servers-context.tsx';
 import { AgentStatesProvider } from './features/sidebar/agent-states-context.tsx';
 import { SidebarProvider } from './features/sidebar/sidebar-context.tsx';
-import { OpenedNotifications } from './features/window/opened-notifications.ts';
 import { AgentThreadsProvider } from './features/workspace/agent-threads-context.tsx';
 import { AgentsProvider } from './features/workspace/agents-context.tsx';
 import { ChatsProvider } from './features/workspace/chats/chats-context.tsx';
 import { OpenedChatProvider } from './features/workspace/chats/opened-chat-context.tsx';
 import { NavigationProvider } from './features/workspace/navigation-context.tsx';
+import { OpenedNotifications } from './features/workspace/opened-notifications.ts';
 import { PresenceProvider } from './features/workspace/presence-context.tsx';
 import { SpacesProvider } from './features/workspace/spaces-context.tsx';
 import { nestedProviders } from './nested-providers.tsx';
@@ -57,8 +57,8 @@ export const ServerScope = (props: ParentProps) => (
   <ServerScopeBoundary>
     <ScopedProviders>
       <AgentSounds />
-      <AnswersLive />
       <OpenedNotifications />
+      <AnswersLive />
       {props.children}
     </ScopedProviders>
   </ServerScopeBoundary>

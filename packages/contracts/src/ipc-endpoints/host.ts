@@ -7,7 +7,13 @@ import {
   parseInviteId,
   parseSessionId,
 } from '../team-invitations.ts';
-import { decodeTeamMember, decodeTeamMembers, parseMemberId, parseUpdateTeamMember } from '../team-members.ts';
+import {
+  decodeTeamMember,
+  decodeTeamMembers,
+  decodeTeamPresenceSnapshot,
+  parseMemberId,
+  parseUpdateTeamMember,
+} from '../team-members.ts';
 import { decodeNothing, event, request } from './endpoint.ts';
 
 export const hostEndpoints = {
@@ -16,7 +22,7 @@ export const hostEndpoints = {
   updateIdentity: request('plain', 'any', { payload: parseHostIdentity, answer: decodeHostStatus }),
   start: request('plain', 'any', { payload: decodeNothing, answer: decodeHostStatus }),
   stop: request('plain', 'any', { payload: decodeNothing, answer: decodeHostStatus }),
-  getPresence: request('plain', 'any'),
+  getPresence: request('plain', 'any', { payload: decodeNothing, answer: decodeTeamPresenceSnapshot }),
   listMembers: request('plain', 'any', { payload: decodeNothing, answer: decodeTeamMembers }),
   updateMember: request('plain', 'any', { payload: parseUpdateTeamMember, answer: decodeTeamMember }),
   removeMember: request('plain', 'any', { payload: parseMemberId, answer: decodeNothing }),

@@ -1,3 +1,14 @@
+import {
+  decodeDirectConversation,
+  decodeDirectConversationPage,
+  decodeDirectConversationReadState,
+  decodeDirectMessage,
+  decodeDirectThreads,
+  parseDirectTyping,
+  parseMarkDirectRead,
+  parseReadDirectConversationPage,
+  parseSendDirectMessage,
+} from '../direct-messages.ts';
 import { decodeInvitation, decodeInviteUrl, decodePendingInvite } from '../server-joining.ts';
 import {
   decodeCancelledSelection,
@@ -10,7 +21,7 @@ import {
 import { decodeServer, decodeServers } from '../servers.ts';
 import { decodeScopedDirectMessage, decodeScopedDirectTyping, decodeScopedTeamPresence } from '../team-events.ts';
 import { decodeInvitePreview } from '../team-invitations.ts';
-import { decodeTeamPresenceSnapshot } from '../team-members.ts';
+import { decodeTeamPresenceSnapshot, parseMemberId, parseTyping } from '../team-members.ts';
 import { decodeNothing, event, request } from './endpoint.ts';
 
 export const serversEndpoints = {
@@ -38,13 +49,16 @@ export const serversEndpoints = {
   listInvites: request('query', 'any'),
   revokeInvite: request('scoped', 'any'),
   createInvite: request('scoped', 'any'),
-  setTyping: request('implicit', 'any'),
-  listDirectThreads: request('implicit', 'any'),
-  readDirectConversation: request('implicit', 'any'),
-  readDirectConversationPage: request('implicit', 'any'),
-  sendDirectMessage: request('implicit', 'any'),
-  markDirectRead: request('implicit', 'any'),
-  setDirectTyping: request('implicit', 'any'),
+  setTyping: request('implicit', 'any', { payload: parseTyping, answer: decodeNothing }),
+  listDirectThreads: request('implicit', 'any', { payload: decodeNothing, answer: decodeDirectThreads }),
+  readDirectConversation: request('implicit', 'any', { payload: parseMemberId, answer: decodeDirectConversation }),
+  readDirectConversationPage: request('implicit', 'any', {
+    payload: parseReadDirectConversationPage,
+    answer: decodeDirectConversationPage,
+  }),
+  sendDirectMessage: request('implicit', 'any', { payload: parseSendDirectMessage, answer: decodeDirectMessage }),
+  markDirectRead: request('implicit', 'any', { payload: parseMarkDirectRead, answer: decodeDirectConversationReadState }),
+  setDirectTyping: request('implicit', 'any', { payload: parseDirectTyping, answer: decodeNothing }),
   event: event('any', decodeServers, 'list'),
   invite: event('main', decodeInviteUrl),
   addDirectPhase: event('any'),

@@ -4,6 +4,7 @@
  */
 import { type AgentEvent, agentEvent } from '../agent-events.ts';
 import { agentProviderName } from '../agent-providers.ts';
+import { isProviderId } from '../agents.ts';
 import { REFUSED, type Rule } from '../decoder-kit.ts';
 import { expandChatTagReferences } from '../message-markers.ts';
 import { type DynamicRecord, isDynamicRecord, isString } from '../runtime-values.ts';
@@ -75,7 +76,10 @@ const preparedStatus = (given: unknown, { version }: Peer): unknown => {
   const { authKind, isOpen } = providerProfile(version);
   const { kind } = recordOf(status.auth);
   const isKnown = ['unknown', 'signed-out', 'unsupported'].includes(String(kind)) || authKind.is(kind);
-  const named = (provider: unknown) => ({ displayName: agentProviderName(String(recordOf(provider).id)), ...recordOf(provider) });
+  const named = (provider: unknown) => {
+    const { id } = recordOf(provider);
+    return { ...(isString(id) && isProviderId(id) && { displayName: agentProviderName(id) }), ...recordOf(provider) };
+  };
   return {
     ...status,
     ...(!isKnown && { auth: { kind: 'unknown' } }),

@@ -48,6 +48,8 @@ const RELEASED: Readonly<Record<string, string>> = {
   'runtime-snapshot': 'agent-runtime-snapshots',
   'sidebar-layout-changed': 'sidebar-layout',
   'conversation-page': 'conversation-pagination',
+  'team-direct-message': 'direct-messages',
+  'team-direct-typing': 'direct-messages',
 };
 
 export const optionalEvents: ReadonlyMap<string, Rule<unknown>> = new Map(

@@ -6,6 +6,7 @@ import { newAgentId } from '@tevu/contracts/agents';
 import { sourceText } from '@tevu/i18n/source-text';
 import { Effect } from 'effect';
 import { causeHelpers } from '../../core/effect-boundary.ts';
+import { errorCode } from '../../core/error-code.ts';
 import { createTevuLogger } from '../../core/logger.ts';
 import { StoredStateFailure } from '../../core/stored-state-failure.ts';
 import { type AgentFolders, isGeneratedAgentId } from './agent-folders.ts';
@@ -124,7 +125,9 @@ export class AgentWorkspaces {
       const folders = ids.flatMap((id) => [avatars, workspaces, olderWorkspaces].map((folder) => join(folder, id)));
       for (const folder of folders) await rm(folder, DELETE);
       await rm(this.#markOf(agentId), DELETE);
-    }).pipe(Effect.catch(({ cause }) => Effect.sync(() => logger.warn('Files of a deleted agent are left over.', cause))));
+    }).pipe(
+      Effect.catch(({ cause }) => Effect.sync(() => logger.warn('Files of a deleted agent are left over.', errorCode(cause)))),
+    );
   }
 }
 

@@ -1,8 +1,9 @@
 import { type AgentRuntimeSnapshot, isAgentRuntimeSnapshot, RUNTIME_SNAPSHOT_BYTES } from '@tevu/contracts/runtime-snapshot';
 import { expect, test } from 'vitest';
+import { claudeBackgroundWork } from '../../providers/clients/claude/claude-background.ts';
 import type { AgentProviderClient } from '../../providers/clients/contract.ts';
 import { agentRecord } from '../turns/testing/scripted-turns.ts';
-import { BackgroundWork, claudeBackgroundWork } from './background-work.ts';
+import { BackgroundWork } from './background-work.ts';
 import { buildRuntimeSnapshot, type RuntimeSnapshotSources } from './runtime-snapshot.ts';
 
 const TIME = '2026-01-01T00:00:00.000Z';

@@ -1,5 +1,6 @@
 import { sourceText } from '@tevu/i18n/source-text';
 import { Effect } from 'effect';
+import { errorCode } from '../../core/error-code.ts';
 import { createTevuLogger } from '../../core/logger.ts';
 import type { AgentCollaborators } from './collaborators.ts';
 import { AgentBusyError, type AgentOperationFailed, rewrap, sync } from './failures.ts';
@@ -16,6 +17,7 @@ export const agentRemoval = ({
   conversations,
   layouts,
   mailbox,
+  preferences,
   providers,
   steps,
   turns,
@@ -55,9 +57,11 @@ export const agentRemoval = ({
     yield* rewrap(agents.workspaces.delete(agentId));
     conversations.runtime.forgetAgent(agentId);
     turns.forgetAgent(agentId);
-    yield* layouts
-      .removeAgent(agentId)
-      .pipe(Effect.catch((failure) => Effect.sync(() => logger.warn('A deleted agent stayed in a sidebar layout.', failure))));
+    const leftOver = (sentence: string) => (failure: unknown) => Effect.sync(() => logger.warn(sentence, errorCode(failure)));
+    yield* layouts.removeAgent(agentId).pipe(Effect.catch(leftOver('A deleted agent stayed in a sidebar layout.')));
+    yield* preferences.approvalAutomation
+      .forget(agentId)
+      .pipe(Effect.catch(leftOver('The approval level of a deleted agent is left over.')));
   });
 
   return {

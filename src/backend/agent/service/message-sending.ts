@@ -102,7 +102,7 @@ export const messageSending = (
           );
       const admit = yield* sync(() => {
         requireVisible(agentId);
-        if (store.require(agentId).threadId !== threadId) {
+        if (store.require(agentId).threadId !== threadId || turns.drain.isHeld(agentId, 'duplication')) {
           throw new Error(sourceText('error.backend.failedMessageRetryUnavailable'));
         }
         return mailbox.prepareDelivery([agentId]);

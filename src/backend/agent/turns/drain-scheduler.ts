@@ -48,7 +48,7 @@ export class DrainScheduler {
     this.#ports = ports;
     this.#holds = new LaneHolds(ports, {
       isRunning: (lane) => this.#isRunning(lane),
-      isHeld: (agentId, reason) => [...this.#agentHolds].some((hold) => hold.agentId === agentId && hold.reason === reason),
+      isHeld: (agentId, reason) => this.isHeld(agentId, reason),
       hasProviderTurnHold: (lane) => this.#pausedLanes.has(laneKey(lane)),
     });
     this.#slots = new TurnSlots({
@@ -84,6 +84,10 @@ export class DrainScheduler {
     return () => {
       if (this.#agentHolds.delete(hold)) this.scheduleDrain(agentId);
     };
+  }
+
+  isHeld(agentId: string, reason: AgentHold): boolean {
+    return [...this.#agentHolds].some((hold) => hold.agentId === agentId && hold.reason === reason);
   }
 
   /** What keeps the lane from starting its next message. */
@@ -132,9 +136,9 @@ export class DrainScheduler {
   }
 
   #waitingLanes() {
-    const { mailbox, memoryHold } = this.#ports;
+    const { mailbox } = this.#ports;
     return this.#allLanes().flatMap((lane) => {
-      if (this.#isRunning(lane) || !memoryHold.mayDrain(lane.agentId)) return [];
+      if (this.#isRunning(lane)) return [];
       const head = mailbox.nextQueued(lane.agentId, lane.taskId)?.delivery;
       return head === undefined || this.#holds.heldBy(lane) !== null ? [] : [{ lane, head }];
     });
@@ -151,7 +155,6 @@ export class DrainScheduler {
 
   /** Looks at every lane of the computer: asked right before a start only. */
   #hasSlot(lane: Lane): boolean {
-    if (!this.#ports.memoryHold.mayDrain(lane.agentId)) return false;
     return this.#slots.next()?.some((other) => isSameLane(other, lane)) ?? true;
   }
 

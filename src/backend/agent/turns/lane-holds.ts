@@ -6,10 +6,10 @@ import type { DeliveryContext } from '../../mailbox/views.ts';
 import type { AgentTaskTurns } from '../../neighbours/agent-tasks.ts';
 import type { ChannelTurns } from '../../neighbours/channels.ts';
 import type { ContextCompaction } from '../../neighbours/context-compaction.ts';
-import type { MemoryHold } from '../../neighbours/memory-hold.ts';
 import type { RoutineScheduler } from '../../neighbours/routines.ts';
 import type { TaskQueues } from '../../neighbours/task-queues.ts';
 import type { UsageLimitGate } from '../../neighbours/usage-limits.ts';
+import type { MemoryHold } from '../memory-hold/memory-hold.ts';
 import { agentOf, type TurnAgents, type TurnProviders } from './collaborators.ts';
 import type { Lane } from './lanes.ts';
 
@@ -45,7 +45,7 @@ export interface LaneHoldPorts {
   readonly providers: TurnProviders;
   readonly channels: ChannelTurns;
   readonly compaction: ContextCompaction;
-  readonly memoryHold: MemoryHold;
+  readonly memoryHold: Pick<MemoryHold, 'turnLimit'>;
   readonly routines: RoutineScheduler;
   readonly tasks: AgentTaskTurns;
   readonly taskQueues: TaskQueues;

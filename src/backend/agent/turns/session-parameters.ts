@@ -37,8 +37,8 @@ export class SessionParameters {
   }
 
   /** Of `thread/start`. */
-  start(agent: AgentSummary, place: Place): Effect.Effect<object, ThreadOperationFailed> {
-    return Effect.map(this.#ofSession(agent, place), (shared) => ({
+  start(agent: AgentSummary, client: AgentProviderClient, place: Place): Effect.Effect<object, ThreadOperationFailed> {
+    return Effect.map(this.#ofSession(agent, client, place), (shared) => ({
       ...shared,
       serviceName: 'tevu',
       dynamicTools: this.#ports.context.dynamicTools(),
@@ -52,7 +52,7 @@ export class SessionParameters {
     place: Place,
     externalThreadId: string,
   ): Effect.Effect<object, ThreadOperationFailed> {
-    return Effect.map(this.#ofSession(agent, place), (shared) => ({
+    return Effect.map(this.#ofSession(agent, client, place), (shared) => ({
       threadId: externalThreadId,
       ...shared,
       ...(client.provider !== 'codex' && { dynamicTools: this.#ports.context.dynamicTools() }),
@@ -73,7 +73,7 @@ export class SessionParameters {
       approvalPolicy: codexApprovalPolicy(agent, mode),
       ...(client.provider === 'codex'
         ? { ...codexTurnReach(agent, sharedRoot, mode), ...codexServiceTier(agent, providers.models.current) }
-        : { sandboxPolicy: codexSandboxPolicy(agent, sharedRoot, mode) }),
+        : { sandboxPolicy: codexSandboxPolicy(agent, sharedRoot, mode), ...this.#limits(agent, client) }),
     };
   }
 
@@ -85,7 +85,14 @@ export class SessionParameters {
       .digest('hex');
   }
 
-  #ofSession(agent: AgentSummary, place: Place): Effect.Effect<object, ThreadOperationFailed> {
+  /** What Codex hears as a sandbox and a reviewer, in the words of the other programs. */
+  #limits(agent: AgentSummary, client: AgentProviderClient): object {
+    if (client.provider === 'codex') return {};
+    const mode = this.#ports.hooks.approvalMode(agent.id);
+    return { workspaceOnly: agent.access === 'workspace', approvalReview: mode === 'approve-for-me' };
+  }
+
+  #ofSession(agent: AgentSummary, client: AgentProviderClient, place: Place): Effect.Effect<object, ThreadOperationFailed> {
     const { context, hooks } = this.#ports;
     const mode = hooks.approvalMode(agent.id);
     return Effect.map(
@@ -98,6 +105,7 @@ export class SessionParameters {
         approvalPolicy: codexApprovalPolicy(agent, mode),
         sandbox: codexSandboxMode(agent, mode),
         approvalsReviewer: codexApprovalsReviewer(mode),
+        ...this.#limits(agent, client),
         ...instructions,
       }),
     );

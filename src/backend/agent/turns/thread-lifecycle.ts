@@ -7,11 +7,13 @@ import { createTevuLogger } from '../../core/logger.ts';
 import type { DatabaseCore } from '../../database/database-core.ts';
 import type { MailboxStore } from '../../mailbox/mailbox-store.ts';
 import type { ContextCompaction } from '../../neighbours/context-compaction.ts';
+import { isArchivedCodexThread } from '../../providers/clients/codex/codex-diagnostics.ts';
 import { providerIdentity } from '../../providers/clients/codex/codex-turn-settings.ts';
 import type { AgentProviderClient } from '../../providers/clients/contract.ts';
 import { isMissingProviderSessionError } from '../../providers/clients/provider-diagnostics.ts';
 import { agentOf, namesOf, type PromptTexts, type TurnAgents } from './collaborators.ts';
 import { handoffText } from './handoff-text.ts';
+import type { IdleSessions } from './idle-sessions.ts';
 import { SessionFiles, ThreadOperationFailed } from './session-files.ts';
 import type { SessionParameters } from './session-parameters.ts';
 
@@ -26,6 +28,7 @@ export interface ThreadLifecycleOptions {
   readonly mailbox: MailboxStore;
   readonly conversations: Conversations;
   readonly compaction: ContextCompaction;
+  readonly idleSessions: IdleSessions;
   readonly prompts: PromptTexts;
   readonly parameters: SessionParameters;
 }
@@ -103,7 +106,7 @@ export class ThreadLifecycle {
         ? yield* sync(() => handoffText({ queries, prompts, names: namesOf(agents) }, agent.id, threadId))
         : null;
       const place = { threadId, isSideThread: runtime.isTaskThread(threadId) };
-      const params = yield* parameters.start(agent, place);
+      const params = yield* parameters.start(agent, client, place);
       const externalThreadId = yield* rewrap(client.request('thread/start', params, decodeStartedThread));
       // Before anybody can find the session: it must never be without its past.
       yield* this.#files.write('toolsets', externalThreadId, parameters.startFingerprint(agent));
@@ -133,7 +136,7 @@ export class ThreadLifecycle {
     client: AgentProviderClient,
     threadId: string,
     externalThreadId: string,
-    reason: 'configuration-change' | 'missing-session',
+    reason: 'configuration-change' | 'missing-session' | 'full-context',
   ): SessionOperation<string> {
     return Effect.tap(this.#start(agent, client, threadId), () =>
       Effect.sync(() => {
@@ -153,21 +156,26 @@ export class ThreadLifecycle {
     const { conversations, parameters } = this.#options;
     const { runtime } = conversations;
     const place = { threadId, isSideThread: runtime.isTaskThread(threadId) };
-    return Effect.flatMap(parameters.resume(agent, client, place, externalThreadId), (params) =>
-      client
-        .request('thread/resume', params, () => null)
-        .pipe(
-          Effect.map(() => {
-            runtime.threads.loadThread(externalThreadId, client);
-            return true;
-          }),
-          Effect.catch((failure) =>
-            isMissingProviderSessionError(failure, client.provider)
-              ? Effect.succeed(false)
-              : Effect.fail(new ThreadOperationFailed({ cause: failure.cause })),
-          ),
+    return Effect.flatMap(parameters.resume(agent, client, place, externalThreadId), (params) => {
+      const resume = client.request('thread/resume', params, () => null);
+      const unarchive = client.request('thread/unarchive', { threadId: externalThreadId }, () => null);
+      return resume.pipe(
+        // Somebody put it away in the program itself.
+        Effect.catchIf(
+          ({ message }) => client.provider === 'codex' && isArchivedCodexThread(message),
+          () => Effect.andThen(unarchive, resume),
         ),
-    );
+        Effect.map(() => {
+          runtime.threads.loadThread(externalThreadId, client);
+          return true;
+        }),
+        Effect.catch((failure) =>
+          isMissingProviderSessionError(failure, client.provider)
+            ? Effect.succeed(false)
+            : Effect.fail(new ThreadOperationFailed({ cause: failure.cause })),
+        ),
+      );
+    });
   }
 
   /** Whether a session that starts now would be told the same. */
@@ -179,8 +187,11 @@ export class ThreadLifecycle {
   }
 
   #forget(externalThreadId: string): void {
-    const { compaction, conversations } = this.#options;
-    conversations.runtime.threads.unbindThread(externalThreadId);
+    const { compaction, conversations, idleSessions } = this.#options;
+    const { threads } = conversations.runtime;
+    const client = threads.loadedClientFor(externalThreadId);
+    threads.unbindThread(externalThreadId);
+    if (client !== null) idleSessions.over(externalThreadId, client);
     compaction.forgetThread(externalThreadId);
     this.#handoffs.delete(externalThreadId);
     this.#forgetFile(this.#files.removeAll(externalThreadId));
@@ -210,6 +221,18 @@ export class ThreadLifecycle {
     const active = sessions.listProviderSessions(threadId).filter(({ state }) => state === 'active');
     sessions.deactivateProviderSessions(threadId);
     for (const { externalSessionId } of active) this.#forget(externalSessionId);
+  }
+
+  /** The conversation goes on in a new session, which first reads a short account of it. Answers the new session's id. */
+  rotateSession(agentId: string, client: AgentProviderClient, externalThreadId: string): SessionOperation<string> {
+    return Effect.suspend(() => {
+      const threadId = this.#options.conversations.runtime.threads.publicThreadId(externalThreadId);
+      const agent = agentOf(this.#options.agents, agentId);
+      if (threadId === null || agent === null) {
+        return Effect.fail(new ThreadOperationFailed({ cause: new Error('The session serves no chat.') }));
+      }
+      return this.#replace(agent, client, threadId, externalThreadId, 'full-context');
+    });
   }
 
   /** A fresh session can take the place of this one with nothing lost. */

@@ -34,6 +34,7 @@ import {
   type TurnAttention,
   type TurnHooks,
 } from './collaborators.ts';
+import type { IdleSessions } from './idle-sessions.ts';
 import { LeftAtWork } from './left-at-work.ts';
 import { type NetworkProbe, OfflineWatch, type OutageMarks } from './offline-watch.ts';
 import { type RunningTurn, RunningTurns, type StartingTurn, type TurnPlace } from './running-turns.ts';
@@ -59,6 +60,7 @@ export interface TurnLifecycleOptions {
   readonly conversations: Conversations;
   readonly attention: TurnAttention;
   readonly backgroundWork: BackgroundWorkList;
+  readonly idleSessions: IdleSessions;
   readonly steps: ToolSteps;
   readonly details: StepDetails;
   readonly routines: RoutineScheduler;
@@ -205,6 +207,7 @@ export class TurnLifecycle {
       isEnding: false,
     };
     this.turns.add(turn);
+    this.#options.idleSessions.busy(externalThreadId);
     this.#traces.set(turn, new TurnTrace(startedAt, (called) => agentsNamed(called, this.#options.hooks.teammates(agentId))));
     if (starting !== null) {
       starting.turnId = turnId;
@@ -349,6 +352,11 @@ export class TurnLifecycle {
     }
   }
 
+  /** Commands or helpers of the session work on after its turns. */
+  leftWork(client: AgentProviderClient, externalThreadId: string): boolean {
+    return this.#left.scopeOf(client, externalThreadId) !== null;
+  }
+
   /** The chat of a session, also of one that was replaced while something of it was at work. */
   #scopeOf(client: AgentProviderClient, externalThreadId: string): ThreadScope | null {
     const { threads } = this.#options.conversations.runtime;
@@ -420,6 +428,7 @@ export class TurnLifecycle {
     }
     this.turns.remove(turn);
     this.turns.noteEnd(turn.turnId);
+    this.#options.idleSessions.idle(turn.externalThreadId, turn.client);
     if (model !== undefined && status !== 'interrupted') usageLimits.turnEnded(turn.agentId, model, status === 'failed');
   }
 
@@ -444,6 +453,7 @@ export class TurnLifecycle {
   clientLost(client: AgentProviderClient): EndedTurn[] {
     const { compaction, conversations, mailbox, details, attention } = this.#options;
     this.#left.clientLost(client);
+    this.#options.idleSessions.clientStopped(client);
     const recoverable: EndedTurn[] = [];
     for (const turn of this.turns.all()) {
       if (turn.client !== client || turn.isEnding) continue;

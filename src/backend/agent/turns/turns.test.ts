@@ -195,7 +195,7 @@ test('a hidden agent begins nothing until it is shown again', async () => {
 
 test('20 agents with 100 messages share four turns, and whoever has waited longest comes first', async () => {
   const agentIds = Array.from({ length: 20 }, (_, number) => `agent-${number}`);
-  const memoryHold = { turnLimit: () => 4, mayDrain: () => true };
+  const memoryHold = { turnLimit: () => 4 };
   const run = await temporaryTurns(agentIds, { memoryHold });
   const { box, program, turns } = run;
   const sent = Array.from({ length: 100 }, (_, number) => {

@@ -8,12 +8,12 @@ import type { AgentTaskTurns } from '../../neighbours/agent-tasks.ts';
 import type { ChannelTurns } from '../../neighbours/channels.ts';
 import type { ContextCompaction } from '../../neighbours/context-compaction.ts';
 import type { ImageGeneration } from '../../neighbours/image-generation.ts';
-import type { MemoryHold } from '../../neighbours/memory-hold.ts';
 import type { RoutineScheduler } from '../../neighbours/routines.ts';
 import type { TaskQueues } from '../../neighbours/task-queues.ts';
 import type { UsageLimitGate } from '../../neighbours/usage-limits.ts';
 import type { AgentProviderClient } from '../../providers/clients/contract.ts';
 import { BackgroundWork } from '../../providers/runtime/background.ts';
+import type { MemoryHold } from '../memory-hold/memory-hold.ts';
 import { BootRecovery } from './boot-recovery.ts';
 import type {
   BackgroundWorkList,
@@ -29,6 +29,7 @@ import type {
 import { DeliveryStart } from './delivery-start.ts';
 import { type DrainPorts, DrainScheduler } from './drain-scheduler.ts';
 import { HistoryBackfill } from './history-backfill.ts';
+import { IdleSessions } from './idle-sessions.ts';
 import type { NetworkProbe, OutageMarks } from './offline-watch.ts';
 import { OrphanedDeliveries } from './orphaned-deliveries.ts';
 import { HistoryImport } from './provider-history/history-import.ts';
@@ -44,7 +45,7 @@ export interface TurnNeighbours {
   readonly channels: ChannelTurns;
   readonly compaction: ContextCompaction;
   readonly images: ImageGeneration;
-  readonly memoryHold: MemoryHold;
+  readonly memoryHold: Pick<MemoryHold, 'turnLimit'>;
   readonly routines: RoutineScheduler;
   readonly tasks: AgentTaskTurns;
   readonly taskQueues: TaskQueues;
@@ -86,12 +87,23 @@ export class Turns {
   readonly #orphans: OrphanedDeliveries;
   readonly #backfill: HistoryBackfill;
   readonly #background = new BackgroundWork();
+  readonly #idleSessions: IdleSessions;
 
   constructor(options: TurnsOptions) {
     this.#options = options;
     const { agents, conversations, hooks, mailbox, prompts, providers, session } = options;
+    const { threads: loaded } = conversations.runtime;
+    this.#idleSessions = new IdleSessions({
+      stateOf: (externalThreadId, client) => {
+        if (this.lifecycle.leftWork(client, externalThreadId)) return 'held';
+        if (loaded.publicThreadId(externalThreadId) === null) return 'over';
+        return this.threads.idleSessionState(externalThreadId, client, () => false);
+      },
+      unload: (externalThreadId) => loaded.unloadThread(externalThreadId),
+    });
     const shared = {
       ...options,
+      idleSessions: this.#idleSessions,
       scheduleDrain: (agentId: string) => this.drain.scheduleDrain(agentId),
       startUnconfirmed: (starting: StartingTurn) => this.#orphans.addStart(starting),
     };
@@ -169,6 +181,7 @@ export class Turns {
 
   /** A program on which nothing ran was let go. */
   clientStopped(client: AgentProviderClient): void {
+    this.#idleSessions.clientStopped(client);
     this.#options.conversations.runtime.threads.unloadClientThreads(client);
   }
 
@@ -208,6 +221,7 @@ export class Turns {
     this.drain.dispose();
     this.lifecycle.dispose();
     this.#orphans.dispose();
+    this.#idleSessions.dispose();
   }
 
   #drainAll(provider: ProviderId): void {

@@ -1,6 +1,7 @@
 import type { AgentEvent, AgentEventOf } from '@tevu/contracts/agent-events';
 import type { ConversationMessage } from '@tevu/contracts/conversation-message';
 import { onTestFinished } from 'vitest';
+import { currentTeammatePrompts } from '../../agent/prompts/teammate-prompts.ts';
 import type { DatabaseCore } from '../../database/database-core.ts';
 import { type TemporaryMailbox, temporaryMailbox } from '../../mailbox/testing/temporary-mailbox.ts';
 import { noRoutines } from '../../neighbours/routines.ts';
@@ -72,6 +73,7 @@ export const temporaryConversations = async (agentIds: readonly string[] = ['ann
         queueHold: () => null,
         linkRecoveries: () => [],
         routines: () => noRoutines,
+        teammatePrompts: currentTeammatePrompts,
       },
     });
     onTestFinished(() => conversations.dispose());

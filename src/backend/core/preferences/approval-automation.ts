@@ -99,6 +99,15 @@ export class ApprovalAutomationStore {
     });
   }
 
+  /** The agent is deleted. */
+  forget(agentId: string): Effect.Effect<unknown, PreferenceFileFailure> {
+    if (!Object.hasOwn(this.current().approvalModeOverrides, agentId)) return Effect.void;
+    return this.#file.update((current) => {
+      const { [agentId]: _, ...approvalModeOverrides } = current.approvalModeOverrides;
+      return { ...current, approvalModeOverrides };
+    });
+  }
+
   subscribe(listener: (preference: ApprovalAutomationPreference) => void): () => void {
     return this.#file.subscribe(listener);
   }

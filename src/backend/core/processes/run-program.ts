@@ -16,6 +16,8 @@ export interface ProgramRun extends ChildOptions {
   readonly maximumBytes: number;
   /** Adds what it wrote to its standard error to the end of the answer. */
   readonly withErrors?: boolean;
+  /** Also answers what a program wrote that ended with a failure. */
+  readonly acceptsFailure?: boolean;
 }
 
 /** What a program that ended may still have in its pipe. Something that it left running can hold the pipe open for ever. */
@@ -31,6 +33,7 @@ export const runProgram = ({
   timeoutMs,
   maximumBytes,
   withErrors = false,
+  acceptsFailure = false,
   ...options
 }: ProgramRun): Effect.Effect<string, ProgramFailed> =>
   Effect.callback<string, ProgramFailed>((resume) => {
@@ -64,7 +67,8 @@ export const runProgram = ({
       tellFailure(...failure);
     };
     const finish = () => {
-      if (child.exitCode !== 0) return fail('exit', `exited with ${child.signalCode ?? `code ${child.exitCode}`}.`);
+      if (child.exitCode !== 0 && !(acceptsFailure && output.length > 0))
+        return fail('exit', `exited with ${child.signalCode ?? `code ${child.exitCode}`}.`);
       release();
       resume(Effect.succeed(Buffer.concat([...output, ...errors]).toString('utf8')));
     };

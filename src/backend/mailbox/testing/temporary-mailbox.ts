@@ -28,7 +28,9 @@ export const filesBeside = ({ userDataPath }: TevuDatabase): MailboxFiles => {
       Effect.sync(() => [
         ...paths.map((from) => keep(basename(from), (path) => copyFileSync(from, path))),
         ...data.map((one) =>
-          keep(one.name, (path) => writeFileSync(path, 'bytes' in one ? one.bytes : readFileSync(one.file.fd))),
+          keep(one.name, (path) =>
+            writeFileSync(path, 'file' in one ? readFileSync(one.file.fd) : 'bytes' in one ? one.bytes : ''),
+          ),
         ),
       ]),
     removeFile: (path) => Effect.sync(() => rmSync(dirname(path), { recursive: true, force: true })),

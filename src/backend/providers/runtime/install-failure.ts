@@ -1,7 +1,8 @@
 /** The words for a program that could not be installed or updated. */
-import { isDynamicRecord, isString } from '@tevu/contracts/runtime-values';
+import { isDynamicRecord, isString, ownValue } from '@tevu/contracts/runtime-values';
 import { isFixedSourceText } from '@tevu/i18n/source-recognition';
 import { sourceText } from '@tevu/i18n/source-text';
+import { errorCode } from '../../core/error-code.ts';
 
 const REASONS = {
   EACCES: 'error.provider.installNoWriteAccess',
@@ -9,19 +10,6 @@ const REASONS = {
   EROFS: 'error.provider.installNoWriteAccess',
   ENOSPC: 'error.provider.installNoDiskSpace',
 } as const;
-const CAUSES = 8;
-
-/** The system's code in a failure or its causes. */
-const systemCode = (failure: unknown): keyof typeof REASONS | null => {
-  let current = failure;
-  for (let depth = 0; depth < CAUSES && current instanceof Error; depth++) {
-    const { code } = current as { readonly code?: unknown };
-    if (isString(code) && Object.hasOwn(REASONS, code)) return code as keyof typeof REASONS;
-    current = current.cause;
-  }
-  return null;
-};
-
 const downloadDetail = (failure: unknown): string | null => {
   const detail = isDynamicRecord(failure) ? failure.detail : null;
   return isString(detail) && detail.startsWith('download/') ? detail : null;
@@ -40,9 +28,11 @@ export const runtimeInstallFailure = (
   const detail = downloadDetail(failure);
   if (!isFirstInstall) return { message: sourceText('error.provider.cliUpdateFailed', { provider, reason }), detail };
   if (detail) return { message: reason, detail };
-  const code = systemCode(failure);
+  const { code } = errorCode(failure);
+  const { code: known = '' } = errorCode(failure, (one) => Object.hasOwn(REASONS, one));
+  const ofSystem = ownValue(REASONS, known);
   return {
-    message: sourceText('error.provider.runtimeInstallFailed', { reason: code ? sourceText(REASONS[code]) : reason }),
-    detail: code && `install/${code}`,
+    message: sourceText('error.provider.runtimeInstallFailed', { reason: ofSystem ? sourceText(ofSystem) : reason }),
+    detail: code === undefined ? null : `install/${code}`,
   };
 };

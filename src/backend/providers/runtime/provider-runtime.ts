@@ -2,6 +2,7 @@
  * The one owner of all agent programs. Every turn gets its client here. Most agents share their provider's program
  * (`SharedProvider`), some have one of their own (`AgentProcesses`); nobody else starts, replaces or stops either.
  */
+
 import { isDeepStrictEqual } from 'node:util';
 import { agentProviderName } from '@tevu/contracts/agent-providers';
 import { DEFAULT_PROVIDER_ACCOUNT, type ProviderAccountId, type ProviderId } from '@tevu/contracts/agents';
@@ -30,6 +31,7 @@ import {
   type ProviderSignIns,
   type RuntimeAgent,
 } from './hooks.ts';
+import { hasInternetRoute } from './internet-route.ts';
 import { ProviderAdministration, STARTS_AT_ONCE } from './provider-administration.ts';
 import { ProviderModels } from './provider-models.ts';
 import { notReady, ProviderTable } from './provider-table.ts';
@@ -256,6 +258,12 @@ export class ProviderRuntime {
 
   modelRecoveryPaused(id: string): boolean {
     return this.#providers.find(id)?.isRecoveryPaused ?? false;
+  }
+
+  /** A program without an account has models of the person's own, which may run on this computer: it counts as online. */
+  networkState(id: string): Effect.Effect<'online' | 'offline'> {
+    if (!this.#providers.find(id)?.account) return Effect.succeed('online');
+    return Effect.promise(async () => ((await hasInternetRoute()) ? 'online' : 'offline'));
   }
 
   /** A turn found out that this computer is offline, or that it no longer is. */

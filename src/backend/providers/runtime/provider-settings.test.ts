@@ -60,6 +60,7 @@ const full = new Error('write /home/ada/x', { cause: Object.assign(new Error('di
 it.each([
   [full, true, 'The program was not installed. There is not enough free space.', 'install/ENOSPC'],
   [full, false, 'Codex was not updated. Try again.', null],
+  [Object.assign(new Error('/home/ada'), { code: 'EBUSY' }), true, 'The program was not installed. Try again.', 'install/EBUSY'],
   [new Error('/home/ada'), true, 'The program was not installed. Try again.', null],
 ])('tells without private paths why %s stopped an installation (the first: %s)', (failure, isFirst, message, detail) =>
   expect(runtimeInstallFailure(failure, isFirst, 'Codex')).toEqual({ message, detail }),

@@ -2,6 +2,7 @@ import type { Invitation } from '@tevu/contracts/server-joining';
 import type { ServerSummary } from '@tevu/contracts/servers';
 import type { InvitePreview } from '@tevu/contracts/team-invitations';
 import type { TeamPresenceSnapshot } from '@tevu/contracts/team-members';
+import type { TeamClientEvent } from '@tevu/contracts/team-protocol/client-events';
 import type { RouteAnswer, RouteInput, TeamRoute } from '@tevu/contracts/team-protocol/routes/route';
 import { sourceText } from '@tevu/i18n/source-text';
 
@@ -21,6 +22,8 @@ export interface JoinedServers {
    * those of the row when the host does not offer it.
    */
   call<Route extends TeamRoute>(serverId: string, route: Route, ...input: RouteArguments<Route>): Promise<RouteAnswer<Route>>;
+  /** Over the events connection. Without one the notice is lost, which does no harm. */
+  tell(serverId: string, notice: TeamClientEvent): void;
   /** The listener hears of a change before anybody else can ask for the servers. */
   subscribe(listener: () => void): () => void;
 }
@@ -36,5 +39,6 @@ export const noJoinedServers: JoinedServers = {
   join: refuse,
   presence: refuse,
   call: refuse,
+  tell: () => {},
   subscribe: () => () => {},
 };

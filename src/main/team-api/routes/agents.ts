@@ -9,19 +9,20 @@ import type { Application } from '../../application.ts';
 import type { SpaceCaller, Upload } from '../callers.ts';
 import { agentNotFound, HttpError } from '../http-error.ts';
 import { SentFile } from '../sent-file.ts';
-import { requireAgent, type TeamApi } from '../team-api.ts';
+import { requireAgent, type TeamApi, visibleAgentIds } from '../team-api.ts';
+import { assertOwnDrafts } from './files.ts';
 
 /** Members get their chats in pages of at most this many messages. */
 const PAGE = 100;
 
 const notInvited = () => new HttpError(400, sourceText('error.team.newAgentProviderLocalOnly'));
 
-const readPicture = async ({ mimeType, size, stream }: Upload) => {
+const readPicture = async ({ chunks: body, mimeType, size }: Upload) => {
   const tooLarge = new HttpError(413, sourceText('error.team.logoInvalid'));
   if (size !== null && size > AVATAR_IMAGE_LIMITS.storedBytes) throw tooLarge;
   const chunks: Buffer[] = [];
   let length = 0;
-  for await (const chunk of stream as AsyncIterable<Buffer>) {
+  for await (const chunk of body) {
     length += chunk.length;
     if (length > AVATAR_IMAGE_LIMITS.storedBytes) throw tooLarge;
     chunks.push(chunk);
@@ -32,12 +33,11 @@ const readPicture = async ({ mimeType, size, stream }: Upload) => {
 };
 
 /** The agents of this host and their chats, by the same services that answer the pages. */
-export const serveAgents = (api: TeamApi, { services }: Application): void => {
+export const serveAgents = (api: TeamApi, application: Application): void => {
+  const { services } = application;
   const { agents, agentService, conversations, providers, sidebarLayouts } = services;
   const { runtime } = providers;
 
-  const visibleIds = ({ hiddenAgentIds, scope }: SpaceCaller): Set<string> =>
-    new Set([...scope.resourceIds('agent')].filter((id) => !hiddenAgentIds.has(id)));
   /** A write may come long after the request was let in. */
   const guard = (caller: SpaceCaller, agentId: string) => (threadId?: string) => {
     if (threadId === undefined) caller.scope.assertResource('agent', agentId);
@@ -54,10 +54,10 @@ export const serveAgents = (api: TeamApi, { services }: Application): void => {
 
   api.serve('agents', {
     all: (caller) => {
-      const ids = visibleIds(caller);
+      const ids = visibleAgentIds(caller);
       return agentService.listAgents().filter(({ id }) => ids.has(id));
     },
-    conversationReads: (caller) => agentService.listConversationReads(visibleIds(caller), caller),
+    conversationReads: (caller) => agentService.listConversationReads(visibleAgentIds(caller), caller),
     create: (request, caller) => {
       requireKnownProvider(caller, request.provider);
       return agentService.createAgent(request, caller.scope);
@@ -90,7 +90,7 @@ export const serveAgents = (api: TeamApi, { services }: Application): void => {
     avatar: ({ agentId }) => {
       const picture = agents.avatars.resolve(agentId);
       if (picture === null) throw agentNotFound();
-      return new SentFile({ path: picture.path, mimeType: picture.mimeType, name: agentId });
+      return SentFile.at({ path: picture.path, mimeType: picture.mimeType, name: agentId });
     },
     setAvatar: async ({ agentId }, { upload }) => agents.avatars.set(agentId, await readPicture(upload)),
     removeAvatar: ({ agentId }) => agents.avatars.set(agentId, null),
@@ -100,8 +100,10 @@ export const serveAgents = (api: TeamApi, { services }: Application): void => {
     queue: ({ agentId }) => agentService.listQueue(agentId),
     usage: () => ({ limits: runtime.usage.current.limits.filter(({ accountId }) => accountId === undefined) }),
     analytics: (request) => conversations.usage.read(request),
-    messages: (message, caller) =>
-      agentService.sendMessage(message, { caller, typedInWindow: true, assertWritable: guard(caller, message.agentId) }),
+    messages: (message, caller) => {
+      assertOwnDrafts(application, caller, message.attachmentDraftIds);
+      return agentService.sendMessage(message, { caller, typedInWindow: true, assertWritable: guard(caller, message.agentId) });
+    },
     interrupt: (turn) => agentService.interrupt(turn),
     reaction: (change) => agentService.setMessageReaction(change),
     acknowledgeFailure: (turn) => agentService.acknowledgeFailedTurn(turn),
@@ -115,9 +117,15 @@ export const serveAgents = (api: TeamApi, { services }: Application): void => {
   api.serve('queue', {
     cancel: (message) => agentService.cancelQueuedMessage(message),
     steer: (message, caller) => agentService.steerQueuedMessage(message, guard(caller, message.agentId)),
-    update: (message, caller) => agentService.updateQueuedMessage(message, guard(caller, message.agentId)),
+    update: (message, caller) => {
+      assertOwnDrafts(application, caller, message.attachmentDraftIds);
+      return agentService.updateQueuedMessage(message, guard(caller, message.agentId));
+    },
     reorder: (order, caller) => agentService.reorderQueue(order, guard(caller, order.agentId)),
-    edit: (edit, caller) => agentService.editQueuedMessage(edit, guard(caller, edit.agentId)),
+    edit: (edit, caller) => {
+      if ('attachmentDraftIds' in edit) assertOwnDrafts(application, caller, edit.attachmentDraftIds);
+      return agentService.editQueuedMessage(edit, guard(caller, edit.agentId));
+    },
   });
 
   const asking = ({ requestId }: { readonly requestId: string | number }) => {
@@ -128,10 +136,6 @@ export const serveAgents = (api: TeamApi, { services }: Application): void => {
     prompt: { agentsOf: asking, handle: (response, caller) => agentService.respondToPrompt(response, caller) },
     approval: { agentsOf: asking, handle: (response, caller) => agentService.respondToApproval(response, caller) },
     readApproval: { agentsOf: asking, handle: ({ requestId }) => agentService.readApproval(requestId) },
-  });
-
-  api.serve('messages', {
-    search: (request, caller) => agentService.searchConversationMessages(request, [...visibleIds(caller)]),
   });
 
   api.serve('sidebarLayout', {

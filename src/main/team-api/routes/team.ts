@@ -53,7 +53,7 @@ export const serveTeam = (api: TeamApi, { host, support, team }: TeamRoutesOptio
     logo: ({ version }) => {
       const logo = team.identity.logoFile(version);
       if (logo === null) throw new HttpError(404, sourceText('error.team.requestFailed'));
-      return new SentFile({ ...logo, name: 'logo' });
+      return SentFile.at({ ...logo, name: 'logo' });
     },
     members: () => members.list(),
     updateMember: (change) => members.update(change),

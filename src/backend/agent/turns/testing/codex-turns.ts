@@ -6,6 +6,7 @@ import type { Conversations } from '../../../conversations/conversations.ts';
 import { TevuDatabase } from '../../../database/tevu-database.ts';
 import { createMailboxStore, type MailboxStore } from '../../../mailbox/mailbox-store.ts';
 import { silentHooks } from '../../../mailbox/testing/silent-hooks.ts';
+import { codexDriver } from '../../../providers/clients/drivers/codex.ts';
 import { ProviderProcesses } from '../../../providers/clients/provider-processes.ts';
 import { bareContext } from '../../../providers/clients/testing/bare-context.ts';
 import { ProviderRuntime } from '../../../providers/runtime/provider-runtime.ts';
@@ -72,6 +73,7 @@ export const startCodexTurns = async (options: Options): Promise<CodexTurns> => 
       onAgentClientLost: (agentId, client) => turns.agentClientLost(agentId, client),
     },
     clientContext: bareContext,
+    drivers: [codexDriver],
     accounts: null,
     signIns: null,
     emit: () => {},

@@ -3,7 +3,6 @@ import { noTasks } from '../../../neighbours/agent-tasks.ts';
 import { noChannels } from '../../../neighbours/channels.ts';
 import { noCompaction } from '../../../neighbours/context-compaction.ts';
 import { noImages } from '../../../neighbours/image-generation.ts';
-import { noMemoryHold } from '../../../neighbours/memory-hold.ts';
 import { noRoutines } from '../../../neighbours/routines.ts';
 import { noTaskQueues } from '../../../neighbours/task-queues.ts';
 import { noUsageLimits } from '../../../neighbours/usage-limits.ts';
@@ -14,7 +13,7 @@ export const noNeighbours: TurnNeighbours & Pick<TurnsOptions, 'networkProbe' | 
   channels: noChannels,
   compaction: noCompaction,
   images: noImages,
-  memoryHold: noMemoryHold,
+  memoryHold: { turnLimit: () => null },
   routines: noRoutines,
   tasks: noTasks,
   taskQueues: noTaskQueues,

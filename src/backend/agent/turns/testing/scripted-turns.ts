@@ -103,7 +103,14 @@ export const scriptedTurns = (
     database,
     agents,
     mailbox,
-    hooks: { emit, emitError, queueHold: () => null, linkRecoveries: () => [], routines: () => noRoutines },
+    hooks: {
+      emit,
+      emitError,
+      queueHold: () => null,
+      linkRecoveries: () => [],
+      routines: () => noRoutines,
+      teammatePrompts: () => null,
+    },
   });
   const turns = new Turns({
     database,

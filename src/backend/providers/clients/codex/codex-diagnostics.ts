@@ -53,3 +53,6 @@ export const ignoredCodexSettings = (summary: string): { count: number; keys: st
 
 export const isMissingCodexThread = (message: string): boolean =>
   /\b(?:no rollout found for thread|thread not found)\b/i.test(message);
+
+/** `codex archive` puts a session away; only `thread/unarchive` brings it back. */
+export const isArchivedCodexThread = (message: string): boolean => /\bsession \S+ is archived\b/i.test(message);

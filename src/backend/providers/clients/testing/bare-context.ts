@@ -10,9 +10,11 @@ export const bareContext: Omit<ProviderClientContext, 'processes' | 'accountEnvi
   closedPlaces: () => [],
   serverReads: () => null,
   toolBridge: { register: async () => refuse() },
+  turnContext: { memories: () => null, teammates: () => null },
   apiKey: () => null,
   discoveryFolder: refuse,
   privateFile: refuse,
   confine: refuse,
+  customAgents: { list: () => [], resolve: async () => null, launchEnvironment: () => ({}) },
   openCodeProviders: () => ({}),
 };

@@ -3,6 +3,8 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { DoNotDisturb } from '@tevu/contracts/preferences';
 import { isDynamicRecord } from '@tevu/contracts/runtime-values';
+import { sourceText } from '@tevu/i18n/source-text';
+import { openPath } from '@tevu/shell/system-opener';
 import { isMissingFileError } from '../../backend/core/atomic-files.ts';
 
 const isActive = (text: string): boolean => {
@@ -32,4 +34,16 @@ export const inspectDoNotDisturb = async (
   } catch (failure) {
     return { active: false, readable: isMissingFileError(failure) };
   }
+};
+
+/** Where a person decides what may notify them. Linux desktops share no such page. */
+const SETTINGS_PAGES: Partial<Record<NodeJS.Platform, string>> = {
+  darwin: 'x-apple.systempreferences:com.apple.Notifications-Settings.extension',
+  win32: 'ms-settings:notifications',
+};
+
+export const openNotificationSettings = async (): Promise<void> => {
+  const page = SETTINGS_PAGES[process.platform];
+  if (page === undefined) throw new Error(sourceText('error.app.notificationSettingsMissing'));
+  await openPath(page);
 };
