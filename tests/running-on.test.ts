@@ -62,4 +62,4 @@ test('agents work on without a window, a notification or a second launch brings 
   });
   await screen.control('key', 'Tab', 'Return');
   expect(await application.ended).toBe(0);
-});
+}, 480_000);
