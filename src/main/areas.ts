@@ -14,6 +14,7 @@ export * as customAgents from './areas/custom-agents.ts';
 export * as database from './areas/database.ts';
 export * as desktop from './areas/desktop.ts';
 export * as documents from './areas/documents.ts';
+export * as externalLinks from './areas/external-links.ts';
 export * as files from './areas/files.ts';
 export * as images from './areas/images.ts';
 export * as localServers from './areas/local-servers.ts';

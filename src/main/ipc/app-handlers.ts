@@ -2,7 +2,6 @@ import { join } from 'node:path';
 import type { AppInfo } from '@tevu/contracts/app-records';
 import type { IpcEndpoints } from '@tevu/contracts/ipc-endpoints';
 import type { Page } from '@tevu/shell/page';
-import { openExternal } from '@tevu/shell/system-opener';
 import { legacyEnvValue } from '../../backend/core/environment.ts';
 import { readSetupState, writeSetupState } from '../../backend/core/setup-state.ts';
 import type { Application } from '../application.ts';
@@ -70,6 +69,9 @@ export const appHandlers = ({ build, desktop, folders, services }: Application):
       const { chatWindows } = await desktop;
       await chatWindows.open(target);
     },
-    openUrl: (address) => openExternal(address),
+    openUrl: (address) => services.externalLinks.opener.open(address),
+    getExternalLinkPreference: () => services.externalLinks.preference.get(),
+    setExternalLinkPreference: (preference) => services.externalLinks.preference.update(() => preference),
+    listExternalLinkBrowsers: () => services.externalLinks.opener.listBrowsers(),
   };
 };

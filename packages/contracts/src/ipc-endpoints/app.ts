@@ -18,6 +18,7 @@ import {
   decodeReadyToolsChange,
   decodeSetupInput,
 } from '../app-records.ts';
+import { decodeExternalLinkBrowsers, decodeExternalLinkFallback, decodeExternalLinkPreference } from '../external-links.ts';
 import { decodeInterfaceSizeStep } from '../interface-size-steps.ts';
 import { decodeApprovalAutomationPreference, parseSetApprovalMode } from '../ipc-approvals.ts';
 import { decodeAppBehaviorPreference } from '../preferences.ts';
@@ -48,9 +49,12 @@ export const appEndpoints = {
   setAppBehaviorPreference: request('plain', 'any', { payload: decodeAppBehaviorChange, answer: decodeAppBehaviorPreference }),
   /** Asks first while agents work. */
   quitApp: request('plain', 'any', { payload: decodeNothing, answer: decodeNothing }),
-  getExternalLinkPreference: request('plain', 'any'),
-  setExternalLinkPreference: request('plain', 'any'),
-  listExternalLinkBrowsers: request('plain', 'any'),
+  getExternalLinkPreference: request('plain', 'any', { payload: decodeNothing, answer: decodeExternalLinkPreference }),
+  setExternalLinkPreference: request('plain', 'any', {
+    payload: decodeExternalLinkPreference,
+    answer: decodeExternalLinkPreference,
+  }),
+  listExternalLinkBrowsers: request('plain', 'any', { payload: decodeNothing, answer: decodeExternalLinkBrowsers }),
   getAgentDefaults: request('plain', 'any', { payload: decodeNothing, answer: decodeAgentDefaults }),
   setAgentDefaults: request('plain', 'any', { payload: decodeAgentDefaultsChange, answer: decodeAgentDefaults }),
   getBusyMessageMode: request('plain', 'any', { payload: decodeNothing, answer: decodeBusyMessageModePreference }),
@@ -87,6 +91,6 @@ export const appEndpoints = {
   openSettings: event('main', decodeNothing),
   approvalAutomation: event('any', decodeApprovalAutomationPreference, 'getApprovalAutomation'),
   agentMemoryLimitPreference: event('any'),
-  externalLinkFallback: event('any'),
+  externalLinkFallback: event('any', decodeExternalLinkFallback),
   chatWindows: event('main', decodeChatWindowTargets),
 } as const;
