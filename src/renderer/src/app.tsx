@@ -4,6 +4,7 @@ import { desktopAnalytics } from './analytics/desktop-analytics.ts';
 import { AppAccessGate } from './app-access-gate.tsx';
 import { AppProviders, type WindowProps } from './app-providers.tsx';
 import { EditMenu } from './features/window/edit-menu.tsx';
+import { LinkFallback } from './features/window/link-fallback.ts';
 import { listenForQuitKey } from './features/window/quit-key.ts';
 import { ZoneBoundary } from './zone-boundary.tsx';
 
@@ -20,6 +21,7 @@ export const App = (props: WindowProps) => {
           <AppAccessGate />
         </ZoneBoundary>
         <EditMenu />
+        <LinkFallback />
         <Toaster onToastShown={reportNotification} />
       </AppProviders>
     </FailureObserverProvider>

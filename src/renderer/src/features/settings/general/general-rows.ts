@@ -17,6 +17,8 @@ export const GENERAL_ROWS = {
   keepAwake: row('settings.appBehavior.keepAwake.title', 'settings.appBehavior.keepAwake.description'),
   keepAwakeOnBattery: row('settings.appBehavior.keepAwakeOnBattery.title'),
   quit: row('settings.appBehavior.quit.title', 'settings.appBehavior.quit.description'),
+  links: row('settings.externalLinks.title', 'settings.externalLinks.description'),
+  linkCommand: row('settings.externalLinks.command'),
   agentSteps: row('settings.showAgentSteps.title', 'settings.showAgentSteps.description'),
   notifications: row('settings.notifications.desktop.title', 'settings.notifications.desktop.description'),
   messagePreview: row('settings.notifications.preview.title', 'settings.notifications.preview.description'),

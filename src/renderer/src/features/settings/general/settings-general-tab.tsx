@@ -20,6 +20,7 @@ import { useSettings } from '../settings-context.tsx';
 import { AppBehavior } from './app-behavior.tsx';
 import { GENERAL_ROWS } from './general-rows.ts';
 import { useInterfaceSizeChoice } from './interface-size-choice.ts';
+import { LinkChoice } from './link-choice.tsx';
 
 const THEMES = ['system', 'light', 'dark'] as const satisfies readonly AppAppearance[];
 const THEME_TEXTS: Readonly<Record<AppAppearance, MessageKey>> = {
@@ -135,7 +136,7 @@ const Chats = () => {
           checked={generalSettings().showAgentSteps}
           onChange={(showAgentSteps) => void updateGeneralSettings({ showAgentSteps })}
         />
-        {/* TODO(external-links): which browser opens the links of chats. */}
+        <LinkChoice />
       </SettingsCard>
     </SettingsSection>
   );
