@@ -158,6 +158,9 @@ export const decodeOutsideAddress: Decoder<string> = decoder(
   'Invalid address.',
 );
 
+/** False when the person closed the dialog without choosing a place. */
+export const decodeExportOutcome: Decoder<{ saved: boolean }> = decoder(record({ saved: boolean }), 'Invalid export outcome.');
+
 const EDIT_COMMANDS = ['cut', 'copy', 'paste', 'selectAll'] as const;
 /** What a menu does to the focused field or to the selected text, as the usual keys do. */
 export type EditCommand = (typeof EDIT_COMMANDS)[number];

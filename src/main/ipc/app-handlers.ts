@@ -1,3 +1,4 @@
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { AppInfo } from '@tevu/contracts/app-records';
 import type { IpcEndpoints } from '@tevu/contracts/ipc-endpoints';
@@ -6,6 +7,7 @@ import { legacyEnvValue } from '../../backend/core/environment.ts';
 import { readSetupState, writeSetupState } from '../../backend/core/setup-state.ts';
 import type { Application } from '../application.ts';
 import type { BuildInfo } from '../build-info.ts';
+import { exportDiagnostics } from '../desktop/diagnostics.ts';
 import type { GroupHandlers } from './requests.ts';
 
 /** A server on this computer that takes the pages' analytics, for tests. */
@@ -28,7 +30,8 @@ const appInfo = ({ version, variant, commit, isPackaged }: BuildInfo): AppInfo =
   };
 };
 
-export const appHandlers = ({ build, desktop, folders, services }: Application): GroupHandlers<IpcEndpoints['app'], Page> => {
+export const appHandlers = (application: Application): GroupHandlers<IpcEndpoints['app'], Page> => {
+  const { build, desktop, folders, services } = application;
   const {
     agentDefaults,
     appearance,
@@ -64,6 +67,12 @@ export const appHandlers = ({ build, desktop, folders, services }: Application):
     setReadyToolSettings: (change) => readyTools.update((current) => ({ ...current, ...change })),
     getApprovalAutomation: () => approvalAutomation.current(),
     setApprovalMode: (level) => approvalAutomation.set(level),
+    exportDiagnostics: async () => {
+      const { shell } = await desktop;
+      const title = services.preferences.language.translate('dialog.save');
+      const choosePlace = (name: string) => shell.dialogs.saveFile(title, join(homedir(), 'Downloads', name));
+      return { saved: await exportDiagnostics(application, choosePlace) };
+    },
     editText: (command, { window }) => window.edit(command),
     openChatWindow: async (target) => {
       const { chatWindows } = await desktop;

@@ -35,6 +35,10 @@ export default defineMessages('settings', {
   'settings.appearance.theme.title': 'Colors',
   'settings.appearance.title': 'Appearance',
   'settings.conversations.title': 'Chats',
+  'settings.diagnostics.action': 'Save it',
+  'settings.diagnostics.description': 'Versions and figures for whoever helps you, and nothing of your chats',
+  'settings.diagnostics.saved': 'The report is saved',
+  'settings.diagnostics.title': 'Report on this installation',
   'settings.externalLinks.command': 'Program and options',
   'settings.externalLinks.description': 'Where links from chats open',
   'settings.externalLinks.fallback.description':

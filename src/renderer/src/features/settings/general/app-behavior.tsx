@@ -30,6 +30,10 @@ export const AppBehavior = () => {
     return appPort().setAppBehaviorPreference(offered);
   });
   const report = (failure: unknown): void => void toast.error(errorMessage(failure, t('settings.appBehavior.failed')));
+  const saveReport = async (): Promise<void> => {
+    const { saved } = await appPort().exportDiagnostics();
+    if (saved) toast.success(t('settings.diagnostics.saved'));
+  };
   onMount(() => void appPort().getAppBehaviorPreference().then(confirm, report));
   return (
     <SettingsSection title={t('settings.appBehavior.title')}>
@@ -46,6 +50,11 @@ export const AppBehavior = () => {
             </Show>
           )}
         </For>
+        <SettingsRow row={GENERAL_ROWS.diagnostics}>
+          <Button variant="outline" size="sm" onClick={() => void saveReport().catch(report)}>
+            {t('settings.diagnostics.action')}
+          </Button>
+        </SettingsRow>
         <SettingsRow row={GENERAL_ROWS.quit}>
           <Button variant="outline" size="sm" onClick={() => void appPort().quitApp().catch(report)}>
             {t('menu.trayQuit')}

@@ -16,6 +16,7 @@ export const GENERAL_ROWS = {
   launchAtLogin: row('settings.appBehavior.launchAtLogin.title'),
   keepAwake: row('settings.appBehavior.keepAwake.title', 'settings.appBehavior.keepAwake.description'),
   keepAwakeOnBattery: row('settings.appBehavior.keepAwakeOnBattery.title'),
+  diagnostics: row('settings.diagnostics.title', 'settings.diagnostics.description'),
   quit: row('settings.appBehavior.quit.title', 'settings.appBehavior.quit.description'),
   links: row('settings.externalLinks.title', 'settings.externalLinks.description'),
   linkCommand: row('settings.externalLinks.command'),
