@@ -17,6 +17,7 @@ import type { AttachmentAction, FileTarget } from '@tevu/ui/features/message-tex
 import { isVectorType } from '@tevu/ui/features/message-text/pictures/vector-picture.tsx';
 import { conversationPort } from '../../../../ports.ts';
 import type { AgentChatTarget } from '../../model/chat-target.ts';
+import { documentPage } from './document-page.ts';
 
 /** A file or folder that somebody opens from a chat. */
 export type ChatFile = FileTarget | { readonly kind: 'attachment'; readonly attachment: AttachmentSummary };
@@ -48,7 +49,7 @@ const isTextKind = (kind: FilePreviewKind): boolean => kind === 'text' || kind =
 const pictureAddress = (mimeType: string, bytes: Uint8Array): string => `data:${mimeType};base64,${bytes.toBase64()}`;
 
 const contentOf = ({ previewKind: kind, mimeType, bytes, truncated, pageUrl, html }: FilePreview): FileContent => {
-  if (kind === 'docx') return { kind, markup: html };
+  if (kind === 'docx') return { kind, markup: html && documentPage(html) };
   if (!bytes) return { kind: 'none' };
   if (isTextKind(kind)) {
     const release = pageUrl && (() => void conversationPort().agent.releaseFilePreview(pageUrl));
