@@ -1,4 +1,3 @@
-import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ConversationMessage } from '@tevu/contracts/conversation-message';
 import type { Page } from 'playwright';
@@ -41,11 +40,8 @@ test('a chat opens at what is new, follows the answer, and stays where its reade
   const folder = await temporaryFolder();
   const wordsFrom = (from: number, to: number) =>
     Array.from({ length: to - from }, (_, place) => `word-${from + place}`).join(' ');
-  const steps = [
-    { say: wordsFrom(0, 200), everyMs: 5 },
-    { run: 'until [ -e go-on ]; do sleep 0.05; done' },
-    { say: wordsFrom(200, 400), everyMs: 5 },
-  ];
+  // It still grows while the reader goes back.
+  const steps = [{ run: 'true' }, { say: wordsFrom(0, 400), everyMs: 40 }];
   const codex = await installScriptedCodex(folder, {
     turns: [{ when: 'Write a lot', steps }, { steps: [{ say: 'Yes.' }] }],
   });
@@ -86,8 +82,6 @@ test('a chat opens at what is new, follows the answer, and stays where its reade
     expect(before).toEqual(earlier);
   });
   const otto = new AgentUnderTest(application, id);
-  const [{ workspacePath } = { workspacePath: '' }] = await askAgents(application, 'listAgents');
-  writeFileSync(join(workspacePath, 'go-on'), '');
   await eventually(async () => expect((await otto.texts()).at(-1)).toMatch(/word-399$/));
   const after = await readMessage(page);
   expect(after.number).toBe(before.number);
@@ -134,6 +128,7 @@ test('what a person marks in a chat stays marked, a pinned plan makes room for t
 
   await page.getByRole('button', { name: 'Open the side panel' }).click();
   const panel = page.getByRole('complementary', { name: 'Side panel' });
+  await panel.getByRole('button', { name: 'Files' }).click();
   await panel.getByText('found.txt').click();
   await panel.getByText('Three queries').waitFor();
 });

@@ -61,7 +61,7 @@ it('shows of every space its own sections, chats and news, however quickly a per
   await page.getByRole('button', { name: 'New space' }).click();
   await page.keyboard.type('Clients');
   await page.keyboard.press('Enter');
-  await page.getByText('What should your first agent do?').waitFor();
+  await page.getByText('What should the first agent in Clients do?').waitFor();
   const pip = await AgentUnderTest.create(application, 'Pip');
   await askAgents(application, 'mutateSidebarLayout', { type: 'create', name: 'Office', agentId: pip.id });
   await chat(page, 'Pip').click();

@@ -13,11 +13,19 @@ test('the keyboard leads from a chat to its side panel, to a setting and back', 
   const message = page.getByRole('textbox', { name: 'Message to Otto' });
   await message.fill('A draft');
 
-  // The last tab gives way to the list of panels, which takes the focus.
   await page.getByRole('button', { name: 'Open the side panel' }).click();
   const panel = page.getByRole('complementary', { name: 'Side panel' });
-  await panel.getByRole('tab', { name: 'Files' }).press('Delete');
-  await expect.poll(() => panel.getByRole('tab').count()).toBe(0);
+  const tabs = () => panel.getByRole('tab').allInnerTexts();
+  await panel.getByRole('button', { name: 'Settings' }).press('Enter');
+  await panel.getByRole('button', { name: 'Open a panel' }).click();
+  await page.getByRole('menuitem', { name: 'Files' }).press('Enter');
+  await panel.getByRole('tab', { name: 'Files', selected: true }).press('ArrowLeft');
+  await panel.getByRole('tab', { name: 'Settings', selected: true }).press('Delete');
+  await expect.poll(tabs).toEqual(['Files']);
+  // The last tab gives way to the list of panels, which takes the focus.
+  await page.keyboard.press('Delete');
+  await expect.poll(tabs).toEqual([]);
+  await page.keyboard.press('Tab');
   await page.keyboard.press('Enter');
   await panel.getByRole('tab', { name: 'Files', selected: true }).waitFor();
 

@@ -2,12 +2,14 @@
 import { randomUUID } from 'node:crypto';
 import { mkdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { Effect } from 'effect';
 import { type MemoryContext, memoryContextUpdate } from '../backend/agent/prompts/memory-context.ts';
 import { type SectionTeammates, sectionTeammatesUpdate } from '../backend/agent/prompts/section-teammates.ts';
 import { closedPlaces } from '../backend/providers/clients/closed-places.ts';
 import type { ProviderClientContext } from '../backend/providers/clients/drivers/driver.ts';
 import { confineSpawnTarget } from '../backend/providers/confinement/confine-spawn-target.ts';
 import { statePathsOf } from '../backend/providers/confinement/state-paths.ts';
+import { assertWindowsScriptArgs, resolveAgentCommand } from '../backend/providers/custom/agent-command.ts';
 import type { Application } from './application.ts';
 
 const emptyFolder = (path: string): string => {
@@ -22,6 +24,11 @@ export const providerClientContext = ({
   // Files of the last run hold tokens that nobody takes any more.
   const privateFolder = join(userData, 'program-files');
   rmSync(privateFolder, { recursive: true, force: true });
+  let launchPath: string | null = null;
+  const readLaunchPath = async (): Promise<string> => {
+    launchPath = (await Effect.runPromise(services.providers.launchPaths.cliLaunchPath())) ?? process.env.PATH ?? '';
+    return launchPath;
+  };
   return {
     agentEnvironment: () => ({}), // TODO(github): the sign-in to GitHub.
     closedPlaces: () => closedPlaces(userData),
@@ -39,6 +46,15 @@ export const providerClientContext = ({
       const state = statePathsOf(provider);
       if (state === null) throw new Error('Programs of this provider are not confined as a whole.');
       return (target, environment, spawn) => spawn(confineSpawnTarget(target, confinement, state), environment);
+    },
+    customAgents: {
+      list: () => services.customAgents.configs(),
+      resolve: async ({ args, command }) => {
+        const executable = await resolveAgentCommand(command, { launchPath: launchPath ?? (await readLaunchPath()) });
+        if (executable !== null) assertWindowsScriptArgs(executable, args);
+        return executable;
+      },
+      launchEnvironment: () => (launchPath === null ? {} : { PATH: launchPath }),
     },
     openCodeProviders: () => ({}), // TODO(custom-providers): the person's own endpoints.
   };

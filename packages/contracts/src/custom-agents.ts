@@ -2,13 +2,18 @@
 import { AGENT_PROVIDERS } from './agents.ts';
 import {
   absent,
+  type Decoder,
+  decoder,
+  integer,
   list,
   matching,
   nullable,
+  oneOf,
   optional,
   type Predicate,
   type Rule,
   record,
+  strictRecord,
   type TypeOf,
   text,
   where,
@@ -66,3 +71,51 @@ const summary = record({
 export interface CustomAgentSummary extends TypeOf<typeof summary> {}
 export const customAgentSummary: Rule<CustomAgentSummary> = summary;
 export const isCustomAgentSummary: Predicate<CustomAgentSummary> = summary.is;
+
+const checkResult = record({
+  agentName: text(INPUT_LIMITS.agentName),
+  version: nullable(text(160)),
+  protocolVersion: integer(0, Number.MAX_SAFE_INTEGER),
+  capabilities: list(text(128), CUSTOM_AGENT_LIMITS.capabilities),
+  models: list(text(160), CUSTOM_AGENT_LIMITS.checkModels),
+});
+/** What a program said of itself when it was started to test its settings. */
+export interface CustomAgentCheckResult extends TypeOf<typeof checkResult> {}
+export const isCustomAgentCheckResult: Predicate<CustomAgentCheckResult> = checkResult.is;
+export const decodeCustomAgentCheckResult: Decoder<CustomAgentCheckResult> = decoder(checkResult, 'Invalid agent check.');
+
+/** Whether a change is in use already, or waits until the agents on these programs are done. */
+const restart = oneOf(['restarted', 'waiting']);
+export type CustomAgentRestart = TypeOf<typeof restart>;
+export const decodeCustomAgentRestart: Decoder<CustomAgentRestart> = decoder(restart, 'Invalid restart answer.');
+export const decodeCustomAgentSummaries: Decoder<CustomAgentSummary[]> = decoder(
+  list(customAgentSummary, CUSTOM_AGENT_LIMITS.agents),
+  'Invalid custom agents.',
+);
+const usages = list(record({ id: customAgentId, text: text(CUSTOM_AGENT_LIMITS.usageAnswer) }), CUSTOM_AGENT_LIMITS.agents);
+export type CustomAgentUsages = TypeOf<typeof usages>;
+export const decodeCustomAgentUsages: Decoder<CustomAgentUsages> = decoder(usages, 'Invalid custom agent usage.');
+
+// What pages send. A program gets each argument as one line.
+
+const oneLine = (value: string): boolean => !/[\0\r\n]/.test(value);
+const args = where(customAgentArgs, (values) => values.every(oneLine));
+const env = list(record({ name: envName, value: nullable(text(CUSTOM_AGENT_LIMITS.envValue)) }), CUSTOM_AGENT_LIMITS.env, {
+  distinct: (entry) => entry.name,
+});
+const programFields = { command: text(CUSTOM_AGENT_LIMITS.command), args, env };
+const savedAgent = strictRecord({
+  ...programFields,
+  id: where(customAgentId, isNewCustomAgentId),
+  name: text(INPUT_LIMITS.agentName),
+  usagePrompt: nullable(usagePrompt),
+});
+export type SaveCustomAgentInput = TypeOf<typeof savedAgent>;
+export const parseSaveCustomAgent: Decoder<SaveCustomAgentInput> = decoder(savedAgent, 'Invalid custom agent.');
+const check = strictRecord({ ...programFields, savedAgentId: optional(customAgentId) });
+export type CheckCustomAgentInput = TypeOf<typeof check>;
+export const parseCheckCustomAgent: Decoder<CheckCustomAgentInput> = decoder(check, 'Invalid custom agent.');
+export const parseDeleteCustomAgent: Decoder<{ id: CustomAgentId }> = decoder(
+  strictRecord({ id: customAgentId }),
+  'Invalid custom agent.',
+);

@@ -85,6 +85,12 @@ export class PageWindow extends Page {
     return this.#isFocused;
   }
 
+  /** Asks the system itself: `isFocused` follows a moment later. */
+  async hasFocus(): Promise<boolean> {
+    const { focused } = await this.#helper.call((chrome, id) => chrome.windows.get(id), this.#windowId);
+    return focused;
+  }
+
   override async load(address: string): Promise<void> {
     await super.load(address);
     const state = this.#firstState;

@@ -3,6 +3,7 @@ import { render } from 'solid-js/web';
 import { afterEach, expect, test, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import './base.css';
+import { Combobox } from './combobox.tsx';
 import { SearchSelect } from './search-select.tsx';
 import { Select, SelectContent, SelectTrigger } from './select.tsx';
 import { SeekSlider } from './slider.tsx';
@@ -159,4 +160,23 @@ test('the panel of another tab keeps its state, out of reach', async () => {
   const input = filter.element() as HTMLInputElement;
   input.focus();
   expect([document.activeElement === input, input.value]).toEqual([false, 'otto']);
+});
+
+test('a long list draws what can be seen of it, wherever the keys lead', async () => {
+  const drawn = new Set<string>();
+  const rows = Array.from({ length: 500 }, (_, index) => `Row ${index}`);
+  show(() => (
+    <div style={{ height: '300px', display: 'flex' }}>
+      <Combobox options={rows} optionTextValue={String} onChange={() => {}}>
+        {(row) => {
+          drawn.add(row);
+          return <b>{row}</b>;
+        }}
+      </Combobox>
+    </div>
+  ));
+  document.querySelector('input')?.focus();
+  await userEvent.keyboard('{ArrowUp}');
+  await expect.poll(() => document.querySelector('[data-highlighted] b')?.textContent).toBe('Row 499');
+  expect(drawn.has('Row 250')).toBe(false);
 });

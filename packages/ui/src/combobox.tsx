@@ -1,4 +1,16 @@
-import { createEffect, createMemo, createSignal, createUniqueId, For, type JSX, on, onCleanup, onMount, Show } from 'solid-js';
+import {
+  createEffect,
+  createMemo,
+  createSignal,
+  createUniqueId,
+  For,
+  type JSX,
+  on,
+  onCleanup,
+  onMount,
+  Show,
+  untrack,
+} from 'solid-js';
 import './combobox.css';
 import { cx } from './cx.ts';
 import { CheckIcon } from './icon.tsx';
@@ -7,6 +19,11 @@ import { SearchInput } from './search-input.tsx';
 import { searchText } from './search-text.ts';
 import './select.css';
 import { useText } from './text.tsx';
+
+/** So many rows are drawn at once; the others when they come near. */
+const AT_ONCE = 30;
+/** In pixels from the edges of the list. */
+const NEAR = 600;
 
 export interface ComboboxProps<Option> {
   options: readonly Option[];
@@ -60,6 +77,30 @@ export const Combobox = <Option,>(props: ComboboxProps<Option>) => {
     list.querySelectorAll('[role="option"]')[index]?.scrollIntoView({ block });
   // The choice stands among its neighbours, not at an edge that cuts a row.
   onMount(() => reveal(highlighted(), 'center'));
+  const arrivals = new WeakMap<Element, () => void>();
+  let nearness: IntersectionObserver | undefined;
+  onCleanup(() => nearness?.disconnect());
+  /** What a row shows. A long list costs only what can be seen of it. */
+  const Content = (row: { readonly option: Option; readonly index: number }) => {
+    const [isNear, setNear] = createSignal(row.index < AT_ONCE);
+    const follow = (place: Element): void => {
+      nearness ??= new IntersectionObserver(
+        (entries) => {
+          for (const { isIntersecting, target } of entries) if (isIntersecting) arrivals.get(target)?.();
+        },
+        { root: list, rootMargin: `${NEAR}px 0px` },
+      );
+      const observer = nearness;
+      arrivals.set(place, () => setNear(true));
+      observer.observe(place);
+      onCleanup(() => observer.unobserve(place));
+    };
+    return (
+      <Show when={isNear()} fallback={<span ref={follow}>{props.optionTextValue(row.option)}</span>}>
+        {props.children?.(row.option) ?? props.optionTextValue(row.option)}
+      </Show>
+    );
+  };
   const heading = (option: Option, index: number): string | undefined => {
     const before = matches()[index - 1];
     const group = props.optionGroup?.(option);
@@ -143,7 +184,9 @@ export const Combobox = <Option,>(props: ComboboxProps<Option>) => {
                 onMouseDown={(event) => event.preventDefault()}
                 onClick={() => choose(option)}
               >
-                <span class="tevu-select-item-label">{props.children?.(option) ?? props.optionTextValue(option)}</span>
+                <span class="tevu-select-item-label">
+                  <Content option={option} index={untrack(index)} />
+                </span>
                 <Show when={isCurrent(option)}>
                   <span class="tevu-select-item-indicator">
                     <CheckIcon />

@@ -216,10 +216,7 @@ const createTurns = ({ services, shutDown, teardown }: Application): Turns => {
     assertDeliveryRoute: (agent, context) => services.deliveryRoutes.assertDelivery(agent, context),
     drainHooks: {
       isSpaceArchived: (agentId) => agentSpaceArchived(database.connection, agentId),
-      followUsageLimit: (agentId) => {
-        services.agentService.applyPendingRuntime(agentId);
-        return false;
-      },
+      followUsageLimit: (agentId) => services.agentService.followUsageLimit(agentId),
       startRequestedNewChat: (agentId) => services.agentService.startRequestedNewChat(agentId),
       dropRequestedNewChat: (agentId) => services.agentService.dropRequestedNewChat(agentId),
     },

@@ -45,6 +45,7 @@ const create = ({ folders, services }: Application): AgentService => {
     steps: services.agentSteps,
     startProviders: start,
     turns: services.turns,
+    usageLimits: services.usageLimits,
   });
 };
 

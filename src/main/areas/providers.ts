@@ -13,6 +13,7 @@ const providerHooks = ({ services }: Application): ProviderRuntimeHooks => {
   const forgetWorkOf = (client: AgentProviderClient): void => {
     services.attention.clear(client);
     services.backgroundWork.clientEnded(client);
+    services.compaction.clientEnded(client);
   };
   return {
     isProviderAssigned: (provider) => services.agents.store.list().some((agent) => agent.provider === provider),
@@ -24,7 +25,11 @@ const providerHooks = ({ services }: Application): ProviderRuntimeHooks => {
       client.on('notification', (notification) => services.turns.lifecycle.handleNotification(notification, client));
       client.on('request', (request) => void Effect.runFork(services.tools.handle(client, request)));
     },
-    onProviderReady: (provider) => services.turns.providerReady(provider),
+    onProviderReady: (provider) => {
+      // Its program starts anew when somebody signs in.
+      services.usageLimits.accountReset(provider, null);
+      services.turns.providerReady(provider);
+    },
     onProviderUnavailable: (provider) => services.turns.providerUnavailable(provider),
     onProviderResumed: (provider) => services.turns.providerResumed(provider),
     onProviderLost: (client) => {

@@ -1,13 +1,30 @@
-import { noUsageLimits, type UsageLimitGate } from '../../backend/neighbours/usage-limits.ts';
-import type { Builders } from '../application.ts';
+import { UsageLimits } from '../../backend/agent/usage-limits/usage-limit-gate.ts';
+import type { Application, Builders } from '../application.ts';
 
 declare module '../application.ts' {
   interface Services {
-    readonly usageLimits: UsageLimitGate;
+    readonly usageLimits: UsageLimits;
   }
 }
 
-export const builders = {
-  // TODO(usage-limits): hold back the models whose limit is spent, and move agents to their backup model.
-  usageLimits: () => noUsageLimits,
-} satisfies Builders;
+const create = ({ services, teardown }: Application): UsageLimits => {
+  const { agentEvents, agents, providers } = services;
+  const limits = new UsageLimits({
+    agents: agents.store,
+    usage: () => providers.runtime.usage.current,
+    readUsage: providers.runtime.usage.read,
+    emit: agentEvents.emit,
+    changed: () => {
+      services.agentService.publishRuntimeSnapshot();
+      services.agentService.followUsageLimits();
+    },
+  });
+  // A new agent, or another model, can fall under a limit that is known.
+  agents.store.subscribe(() => {
+    if (limits.limitedModels().length > 0) services.agentService.publishRuntimeSnapshot();
+  });
+  teardown.push('agents', 'the usage limits', () => limits.dispose());
+  return limits;
+};
+
+export const builders = { usageLimits: create } satisfies Builders;

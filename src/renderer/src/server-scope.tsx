@@ -14,6 +14,7 @@ import { AgentsProvider } from './features/workspace/agents-context.tsx';
 import { ChatsProvider } from './features/workspace/chats/chats-context.tsx';
 import { OpenedChatProvider } from './features/workspace/chats/opened-chat-context.tsx';
 import { NavigationProvider } from './features/workspace/navigation-context.tsx';
+import { OpenedNotifications } from './features/workspace/opened-notifications.ts';
 import { PresenceProvider } from './features/workspace/presence-context.tsx';
 import { SpacesProvider } from './features/workspace/spaces-context.tsx';
 import { nestedProviders } from './nested-providers.tsx';
@@ -56,6 +57,7 @@ export const ServerScope = (props: ParentProps) => (
   <ServerScopeBoundary>
     <ScopedProviders>
       <AgentSounds />
+      <OpenedNotifications />
       <AnswersLive />
       {props.children}
     </ScopedProviders>

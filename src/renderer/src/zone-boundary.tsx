@@ -1,3 +1,4 @@
+import { unknownFailure, useFailureObserver } from '@tevu/ui/failure-report.ts';
 import { useText } from '@tevu/ui/text.tsx';
 import { ErrorBoundary, type ParentProps } from 'solid-js';
 import { PartNotice } from './part-notice.tsx';
@@ -8,17 +9,17 @@ interface ZoneBoundaryProps extends ParentProps {
   readonly centered?: boolean;
   /** Without it the part is drawn again. */
   readonly onReload?: () => void;
-  readonly onError?: (error: unknown) => void;
 }
 
 /** A part of the window that cannot be drawn says so in its place, and the others go on. */
 export const ZoneBoundary = (props: ZoneBoundaryProps) => {
   const { t } = useText();
+  const observe = useFailureObserver();
   return (
     <ErrorBoundary
       fallback={(error, reset) => {
         console.error(`[tevu] The ${props.zone} zone stopped drawing.`, error);
-        props.onError?.(error);
+        observe({ ...unknownFailure, severity: 'error', presentation: 'banner' });
         return (
           <PartNotice
             zone={props.zone}

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { anyText, decoder, list, record } from '@tevu/contracts/decoder-kit';
 import { type AgentContextState, type AgentContextUsage, agentContextUsage } from '@tevu/contracts/runtime-snapshot';
 import { Effect, Semaphore } from 'effect';
@@ -23,10 +24,15 @@ export interface ContextStatesOptions {
   readonly changed: () => void;
 }
 
+type ShownCompaction = NonNullable<AgentContextState['compaction']>;
+
 /** How full the context of each session is, as its program told last. After a restart it is known before the program runs. */
 export class ContextStates {
   readonly #options: ContextStatesOptions;
   readonly #usages = new Map<string, AgentContextUsage>();
+  readonly #compactions = new Map<string, ShownCompaction>();
+  /** How long the last one of each session took. */
+  readonly #durations = new Map<string, number>();
   /** One after the other: an earlier write that ends later would bring back what it knew. */
   readonly #writes = Semaphore.makeUnsafe(1);
   #change: NodeJS.Timeout | undefined;
@@ -62,10 +68,43 @@ export class ContextStates {
     };
     if (!agentContextUsage.is(usage)) return;
     this.#usages.set(externalSessionId, usage);
+    const compaction = this.#compactions.get(externalSessionId);
+    if (compaction?.status === 'completed' && compaction.afterTokens === undefined) {
+      this.#compactions.set(externalSessionId, { ...compaction, afterTokens: usage.usedTokens });
+    }
     this.#changed();
   }
 
+  /** A compaction begins, or the one that runs has ended. */
+  observeCompaction(externalSessionId: string, status: ShownCompaction['status']): void {
+    const known = this.#compactions.get(externalSessionId);
+    if (status === 'running' && known?.status === 'running') return;
+    const expectedMs = this.#durations.get(externalSessionId);
+    const beforeTokens = this.#usages.get(externalSessionId)?.usedTokens;
+    const begun: ShownCompaction = {
+      id: randomUUID(),
+      startedAt: Date.now(),
+      status,
+      ...(expectedMs !== undefined && { expectedMs }),
+      ...(beforeTokens !== undefined && { beforeTokens }),
+    };
+    const next = status === 'running' || known === undefined ? begun : { ...known, status };
+    if (status === 'completed' && known?.status === 'running') {
+      this.#durations.set(externalSessionId, Math.max(1, Date.now() - known.startedAt));
+    }
+    this.#compactions.set(externalSessionId, next);
+    this.#options.changed();
+  }
+
+  /** A new session goes on with what the old one had become too long for. */
+  moveCompaction(from: string, to: string): void {
+    const compaction = this.#compactions.get(from);
+    if (compaction) this.#compactions.set(to, { ...compaction, status: 'completed' });
+  }
+
   forget(externalSessionId: string): void {
+    this.#compactions.delete(externalSessionId);
+    this.#durations.delete(externalSessionId);
     if (this.#usages.delete(externalSessionId)) this.#changed();
   }
 
@@ -75,7 +114,8 @@ export class ContextStates {
     return agents.flatMap(({ id: agentId, threadId, provider }) => {
       const session = threadId && this.#options.sessions.activeProviderSession(threadId, provider);
       const usage = session && this.#usages.get(session.externalSessionId);
-      return usage ? [{ agentId, threadId, usage, compaction: null }] : [];
+      const compaction = this.#compactions.get((session || null)?.externalSessionId ?? '') ?? null;
+      return usage ? [{ agentId, threadId, usage, compaction }] : [];
     });
   }
 

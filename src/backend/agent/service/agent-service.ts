@@ -14,6 +14,7 @@ import { type MessageSending, messageSending } from './message-sending.ts';
 import { type ProfileDrafting, profileDrafting } from './profile-drafting.ts';
 import { type QueueCommands, queueCommands } from './queue-commands.ts';
 import { type SideQuestions, sideQuestions } from './side-questions.ts';
+import { type UsageLimitMoves, usageLimitMoves } from './usage-limit-moves.ts';
 import { type Views, views } from './views.ts';
 
 /**
@@ -37,6 +38,7 @@ export interface AgentService
     Chats,
     SideQuestions,
     FailedTurns,
+    UsageLimitMoves,
     Life {}
 
 export const createAgentService = (collaborators: AgentCollaborators): AgentService => {
@@ -61,6 +63,7 @@ export const createAgentService = (collaborators: AgentCollaborators): AgentServ
     ...answers(collaborators),
     ...chats(collaborators),
     ...sideQuestions(collaborators, generations),
+    ...usageLimitMoves(collaborators, updates),
     ...life(collaborators, updates, restoreFailures),
   };
 };

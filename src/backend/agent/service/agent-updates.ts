@@ -96,7 +96,12 @@ export const agentUpdates = ({
       const agent = store.require(change.agentId);
       const { provider, model, reasoningEffort, providerAccountId } = change;
       const isRuntimeAsked = [provider, model, reasoningEffort, providerAccountId].some((part) => part !== undefined);
-      return store.update({ ...change, ...(isRuntimeAsked && runtimeAfter(agent, change)) }, { initiatingAgentId });
+      // Whoever chooses another model wants to stay there; a move away from a spent one says where to return.
+      const usageLimitReturn = isRuntimeAsked && change.usageLimitReturn === undefined ? null : change.usageLimitReturn;
+      return store.update(
+        { ...change, ...(isRuntimeAsked && runtimeAfter(agent, change)), usageLimitReturn },
+        { initiatingAgentId },
+      );
     });
 
   const followProfile: AgentUpdates['followProfile'] = (previous, agent) => {

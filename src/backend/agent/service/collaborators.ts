@@ -13,6 +13,7 @@ import type { Agents } from '../roster/agents.ts';
 import type { BackgroundWork } from '../runtime-snapshot/background-work.ts';
 import type { ContextStates } from '../runtime-snapshot/context-states.ts';
 import type { Turns } from '../turns/turns.ts';
+import type { UsageLimits } from '../usage-limits/usage-limit-gate.ts';
 import type { AgentEvents } from './agent-events.ts';
 import type { AgentSteps } from './agent-steps.ts';
 
@@ -42,4 +43,5 @@ export interface AgentCollaborators {
   readonly startProviders: Effect.Effect<void>;
   readonly steps: AgentSteps;
   readonly turns: Turns;
+  readonly usageLimits: UsageLimits;
 }

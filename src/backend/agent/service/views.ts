@@ -15,7 +15,16 @@ export interface Views {
 }
 
 export const views = (
-  { agents: { store }, attention, backgroundWork, contextStates, conversations, events, mailbox }: AgentCollaborators,
+  {
+    agents: { store },
+    attention,
+    backgroundWork,
+    contextStates,
+    conversations,
+    events,
+    mailbox,
+    usageLimits,
+  }: AgentCollaborators,
   failedTurns: CurrentFailures,
 ): Views => {
   const getRuntimeSnapshot = (): AgentRuntimeSnapshot =>
@@ -27,6 +36,8 @@ export const views = (
       attention: attention.runtimeAttention(),
       backgroundWork: backgroundWork.snapshot(),
       contextStates: contextStates.of(store.list()),
+      usageLimits: usageLimits.limitedAgents(),
+      usageLimitedModels: usageLimits.limitedModels(),
     });
   const publishRuntimeSnapshot = (): void => events.emit({ type: 'runtime-snapshot', snapshot: getRuntimeSnapshot() });
 

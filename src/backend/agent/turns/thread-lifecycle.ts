@@ -136,7 +136,7 @@ export class ThreadLifecycle {
     client: AgentProviderClient,
     threadId: string,
     externalThreadId: string,
-    reason: 'configuration-change' | 'missing-session',
+    reason: 'configuration-change' | 'missing-session' | 'full-context',
   ): SessionOperation<string> {
     return Effect.tap(this.#start(agent, client, threadId), () =>
       Effect.sync(() => {
@@ -221,6 +221,18 @@ export class ThreadLifecycle {
     const active = sessions.listProviderSessions(threadId).filter(({ state }) => state === 'active');
     sessions.deactivateProviderSessions(threadId);
     for (const { externalSessionId } of active) this.#forget(externalSessionId);
+  }
+
+  /** The conversation goes on in a new session, which first reads a short account of it. Answers the new session's id. */
+  rotateSession(agentId: string, client: AgentProviderClient, externalThreadId: string): SessionOperation<string> {
+    return Effect.suspend(() => {
+      const threadId = this.#options.conversations.runtime.threads.publicThreadId(externalThreadId);
+      const agent = agentOf(this.#options.agents, agentId);
+      if (threadId === null || agent === null) {
+        return Effect.fail(new ThreadOperationFailed({ cause: new Error('The session serves no chat.') }));
+      }
+      return this.#replace(agent, client, threadId, externalThreadId, 'full-context');
+    });
   }
 
   /** A fresh session can take the place of this one with nothing lost. */

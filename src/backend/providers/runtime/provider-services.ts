@@ -16,6 +16,8 @@ export interface ProviderServicesOptions extends Omit<ProviderRuntimeOptions, Bu
 
 export interface ProviderServices {
   readonly runtime: ProviderRuntime;
+  /** Where programs are looked for. */
+  readonly launchPaths: LaunchPaths;
   /** For the resource monitor. */
   readonly processes: ProviderProcesses;
   /** The saved switches are read, then the programs start. */
@@ -34,6 +36,7 @@ export const createProviderServices = ({ userDataPath, resources, ...options }: 
   const runtime = new ProviderRuntime({ ...options, locate: (program) => detection.resolve(program), useSettings, processes });
   return {
     runtime,
+    launchPaths,
     processes,
     start: Effect.andThen(
       Effect.all([useSettings.load, Effect.promise(() => leftOver.end())], { concurrency: 'unbounded' }),

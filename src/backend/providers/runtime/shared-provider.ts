@@ -45,6 +45,9 @@ interface RunningProgram {
   account: ProviderAccount;
 }
 
+/** Of the programs that a person added: each has a file of its own. */
+const NO_PROGRAM: LocatedProgram = { executable: '', version: '', source: 'system' };
+
 const asError = (failure: unknown): Error => (failure instanceof Error ? failure : new Error(String(failure)));
 
 export class SharedProvider {
@@ -201,7 +204,7 @@ export class SharedProvider {
   #newProgram(startTimeoutMs: number, located?: LocatedProgram): Effect.Effect<RunningProgram, Error> {
     const { locate, makeClient, predecessorsEnded } = this.#around;
     return Effect.gen({ self: this }, function* () {
-      const program = located ?? (yield* locate(this.driver.program));
+      const program = located ?? (this.driver.program === null ? NO_PROGRAM : yield* locate(this.driver.program));
       this.#program = program;
       yield* predecessorsEnded(this.id);
       const client = yield* Effect.try({ try: () => makeClient(this.driver, program), catch: asError });

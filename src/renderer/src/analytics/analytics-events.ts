@@ -3,6 +3,8 @@
  * or a program wrote is among them.
  */
 
+import { FAILURE_CAUSES, FAILURE_OPERATIONS } from '@tevu/contracts/failure-causes';
+
 /** Events with an `action`, and the actions of each. */
 export const EVENT_ACTIONS: Readonly<Record<string, readonly string[]>> = {
   agent_action: ['create', 'update', 'delete', 'duplicate'],
@@ -99,6 +101,7 @@ export const EVENT_PROPERTIES: Readonly<Record<string, readonly string[]>> = {
   account_sign_out: ['result', 'failure_code'],
   app_updated: ['from_version', 'to_version'],
   desktop_app_opened: ['setup_completed', 'signed_in'],
+  failure_shown: ['operation', 'source', 'cause_code', 'severity', 'presentation'],
   message_send: [
     'result',
     'failure_code',
@@ -117,6 +120,11 @@ export const EVENT_PROPERTIES: Readonly<Record<string, readonly string[]>> = {
 /** The values of properties that choose among a few. */
 export const PROPERTY_VALUES: Readonly<Record<string, readonly string[]>> = {
   result: ['succeeded', 'failed', 'cancelled', 'code_sent'],
+  operation: FAILURE_OPERATIONS,
+  source: ['action', 'system', 'host'],
+  cause_code: FAILURE_CAUSES,
+  severity: ['error', 'warning'],
+  presentation: ['banner', 'toast'],
   server_kind: ['local', 'remote', 'unknown'],
   decision: ['accept', 'decline'],
   channel: ['agent', 'direct', 'channel'],

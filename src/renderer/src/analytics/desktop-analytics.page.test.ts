@@ -2,6 +2,7 @@ import type { AppInfo } from '@tevu/contracts/app-records';
 import { afterEach, expect, test, vi } from 'vitest';
 import { desktopAnalytics } from './desktop-analytics.ts';
 import { sanitizeDesktopAnalyticsEvent } from './sanitize-event.ts';
+import { tracked } from './tracked.ts';
 
 afterEach(() => vi.restoreAllMocks());
 
@@ -24,6 +25,12 @@ test.each<[string, string, object, object]>([
   ],
   ['numbers out of range', 'search_action', { result_count: -1, scope: 'global' }, { scope: 'global' }],
   ['versions', 'app_updated', { from_version: '-1', to_version: '1.2.3-beta+5' }, { to_version: '1.2.3-beta+5' }],
+  [
+    'a failure',
+    'failure_shown',
+    { operation: 'turn', cause_code: 'Zoe failed', severity: 'error' },
+    { operation: 'turn', severity: 'error' },
+  ],
   ['an unknown event', 'constructor', { action: 'create' }, {}],
 ])('of %s only what is known leaves', (_name, event, properties, told) => {
   expect(sanitizeDesktopAnalyticsEvent(event, { ...properties })).toEqual(told);
@@ -46,4 +53,25 @@ test('nothing is sent before the person agrees, nor after they change their mind
   expect(JSON.parse(String(sent.mock.calls[0]![1]!.body)).events).toMatchObject([
     { event: 'account_sign_out', properties: { result: 'succeeded' }, person: 'zoe' },
   ]);
+});
+
+test('how work ended is told in the name of who began it, and a failure goes on to the caller', async () => {
+  const sent = vi.spyOn(window, 'fetch').mockResolvedValue(new Response());
+  desktopAnalytics.configure({ name: 'Tevu', analyticsCaptureUrl: 'http://localhost:1' } as AppInfo);
+  desktopAnalytics.setTrackingEnabled(true);
+  desktopAnalytics.setUser({ id: 'zoe' });
+  const search = { event: 'search_action', properties: { scope: 'agent' }, failureCode: 'search_failed' };
+  const found = Promise.withResolvers<{ total: number }>();
+  const first = tracked(found.promise, { ...search, ofAnswer: ({ total }) => ({ result_count: total }) });
+  desktopAnalytics.setUser(null);
+  found.resolve({ total: 3 });
+  await first;
+  await expect(tracked(Promise.reject(new Error('gone')), search)).rejects.toThrow('gone');
+  const events = () => sent.mock.calls.flatMap(([, request]) => JSON.parse(String(request!.body)).events);
+  await vi.waitFor(() => expect(events()).toHaveLength(2));
+  expect(events()).toMatchObject([
+    { properties: { scope: 'agent', result: 'succeeded', result_count: 3 }, person: 'zoe' },
+    { properties: { scope: 'agent', result: 'failed', failure_code: 'search_failed' }, person: null },
+  ]);
+  desktopAnalytics.setTrackingEnabled(false);
 });

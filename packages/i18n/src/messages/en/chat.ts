@@ -9,6 +9,7 @@ export default defineMessages('chat', {
   'chat.actions.reply': 'Reply',
   'chat.actions.retry': 'Send again',
   'chat.actions.unpin': 'Unpin',
+  'chat.activity.waitsFor': 'Waits for {name}',
   'chat.activity.workingOnIt': 'Works on it',
   'chat.agentSetup.created': 'Agent created',
   'chat.agentSetup.createdWithRole': 'Agent created: {role}',

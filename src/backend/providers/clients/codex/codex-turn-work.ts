@@ -224,6 +224,8 @@ export class CodexTurnWork {
       helper.turnId = null;
       const subagent = helper.turn.subagents.find(({ id }) => id === threadId);
       if (subagent && endSubagent(subagent, ENDS[status] ?? 'stopped', now())) this.#tellSubagents(helper.turn);
+      const hasLeft = [...this.#commands.values()].some((command) => command.threadId === threadId && this.#isLeft(command));
+      if (hasLeft && status !== 'interrupted') this.#tellCommands(helper.turn.threadId);
       this.#settle(helper.turn);
       return;
     }
@@ -304,10 +306,13 @@ export class CodexTurnWork {
     this.#ports.tell({ method: 'tevu/subagents', params: { threadId, turnId, subagents: copies } });
   }
 
+  /** The commands of a helper at work are its own affair. */
+  #isLeft({ isRunning, threadId, turn }: Command): boolean {
+    return isRunning && turn.isOver && !this.#helpers.get(threadId)?.turnId;
+  }
+
   #tellCommands(threadId: string): void {
-    const left = [...this.#commands.values()].filter(
-      ({ isRunning, turn }) => isRunning && turn.isOver && turn.threadId === threadId,
-    );
+    const left = [...this.#commands.values()].filter((command) => command.turn.threadId === threadId && this.#isLeft(command));
     const shown = left.map(({ id, title, startedAt }) => ({ id, kind: 'shell' as const, title: shownTitle(title), startedAt }));
     const known = new Set(shown.map(({ id }) => id));
     const detached = (this.#detached.get(threadId) ?? []).filter(({ id }) => !known.has(id));

@@ -4,6 +4,7 @@ import type { UsageResetOutcome } from '@tevu/contracts/provider-administration'
 import type { AgentStatus } from '@tevu/contracts/provider-status';
 import type { Effect } from 'effect';
 import type { StartProcess } from '../acp/acp-connection.ts';
+import type { RunnableAgent } from '../acp/custom-agents-client.ts';
 import type { ClaudeTurnContext } from '../claude/claude-client.ts';
 import type { AccountReadResult, AgentProviderClient, ProviderClientOperationError } from '../contract.ts';
 import type { LocatedProgram, ProgramProvider } from '../program-detection.ts';
@@ -34,6 +35,11 @@ export interface ProviderClientContext {
   readonly privateFile: (name: string) => string;
   /** How a process is started that is kept to some folders; it throws where this computer cannot confine it. */
   readonly confine: (provider: ProviderId, confinement: Confinement) => StartProcess;
+  readonly customAgents: {
+    readonly list: () => readonly RunnableAgent[];
+    readonly resolve: (agent: RunnableAgent) => Promise<string | null>;
+    readonly launchEnvironment: (executable: string) => NodeJS.ProcessEnv;
+  };
   /** The person's own endpoints, as OpenCode reads them. */
   readonly openCodeProviders: () => Readonly<Record<string, unknown>>;
 }
@@ -45,8 +51,8 @@ export interface Confinement {
 
 export interface ProviderDriver {
   readonly id: ProviderId;
-  /** Whose program it runs on: some providers have none of their own. */
-  readonly program: ProgramProvider;
+  /** Whose program it runs on. Null for the programs that a person added, which the client finds by itself. */
+  readonly program: ProgramProvider | null;
   /** A client that is not started. A signed-out program must answer `requiresOpenaiAuth` beside its missing account. */
   readonly createClient: (
     program: LocatedProgram,

@@ -4,6 +4,7 @@ import { sourceText } from '@tevu/i18n/source-text';
 import { antigravityDriver, clineDriver, cursorDriver, grokDriver, openCodeDriver } from './acp-programs.ts';
 import { claudeDriver } from './claude.ts';
 import { codexDriver } from './codex.ts';
+import { customAgentsDriver } from './custom-agents.ts';
 import type { ProviderDriver } from './driver.ts';
 import { museDriver } from './muse.ts';
 import { piDrivers } from './pi.ts';
@@ -19,6 +20,7 @@ export const BUILT_IN_PROVIDER_DRIVERS: readonly ProviderDriver[] = [
   clineDriver,
   museDriver,
   ...piDrivers,
+  customAgentsDriver,
 ];
 
 export const requireProviderDriver = (

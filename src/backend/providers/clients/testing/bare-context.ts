@@ -15,5 +15,6 @@ export const bareContext: Omit<ProviderClientContext, 'processes' | 'accountEnvi
   discoveryFolder: refuse,
   privateFile: refuse,
   confine: refuse,
+  customAgents: { list: () => [], resolve: async () => null, launchEnvironment: () => ({}) },
   openCodeProviders: () => ({}),
 };

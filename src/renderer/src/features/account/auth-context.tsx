@@ -1,5 +1,7 @@
 import type { AccountPicture, CentralAuthState, CentralAuthUser } from '@tevu/contracts/central-auth';
 import { createSignal, onCleanup, onMount } from 'solid-js';
+import { desktopAnalytics } from '../../analytics/desktop-analytics.ts';
+import { tracked } from '../../analytics/tracked.ts';
 import { appPort } from '../../ports.ts';
 import { createSimpleContext } from '../../simple-context.tsx';
 
@@ -24,6 +26,11 @@ const auth = createSimpleContext({
       }
       setCentralAuth(state);
     };
+    /** A state with an issue says why it did not work. */
+    const outcomeOf = (state: CentralAuthState, isDone: boolean, done: string) => ({
+      result: isDone ? done : 'failed',
+      ...('issue' in state && state.issue && { failure_code: state.issue.code }),
+    });
     /** The caller shows a failure. */
     const applyAnswer = async (answer: Promise<CentralAuthState>): Promise<void> => apply(await answer);
 
@@ -47,9 +54,31 @@ const auth = createSimpleContext({
       /** Keeps the workspace out of view while the person sees that the sign-in worked. */
       authSuccessVisible,
       retryCentralAuth: () => applyAnswer(appPort().auth.retry()),
-      requestEmailCode: (email: string) => applyAnswer(appPort().auth.requestEmailCode(email)),
-      verifyEmailCode: (challengeId: string, code: string) => applyAnswer(appPort().auth.verifyEmailCode({ challengeId, code })),
-      logoutCentralAccount: () => applyAnswer(appPort().auth.logout()),
+      requestEmailCode: async (email: string): Promise<void> => {
+        const { track } = desktopAnalytics.anonymousScope();
+        try {
+          const state = await appPort().auth.requestEmailCode(email);
+          track('account_sign_in_started', outcomeOf(state, state.status === 'code_sent', 'code_sent'));
+          apply(state);
+        } catch (failure) {
+          track('account_sign_in_started', { result: 'failed', failure_code: 'request_failed' });
+          throw failure;
+        }
+      },
+      verifyEmailCode: async (challengeId: string, code: string): Promise<void> => {
+        const { track } = desktopAnalytics.anonymousScope();
+        try {
+          const state = await appPort().auth.verifyEmailCode({ challengeId, code });
+          apply(state);
+          desktopAnalytics.setUser(state.status === 'signed_in' ? state.user : null);
+          desktopAnalytics.track('account_sign_in_completed', outcomeOf(state, state.status === 'signed_in', 'succeeded'));
+        } catch (failure) {
+          track('account_sign_in_completed', { result: 'failed', failure_code: 'verification_failed' });
+          throw failure;
+        }
+      },
+      logoutCentralAccount: () =>
+        applyAnswer(tracked(appPort().auth.logout(), { event: 'account_sign_out', failureCode: 'sign_out_failed' })),
       updateAccountName: (name: string) => applyAnswer(appPort().auth.updateName(name)),
       updateAccountAvatar: (picture: AccountPicture | null) => applyAnswer(appPort().auth.updateAvatar(picture)),
     };

@@ -1,7 +1,9 @@
 import type { AgentCreationRequest } from '@tevu/contracts/agent-requests';
+import { LOCAL_SERVER_ID } from '@tevu/contracts/servers';
 import { useText } from '@tevu/ui/text.tsx';
 import { toast } from '@tevu/ui/toast.tsx';
 import { createEffect, onCleanup, untrack } from 'solid-js';
+import { tracked } from '../../analytics/tracked.ts';
 import { agentsPort } from '../../ports.ts';
 import { createScopeGuard } from '../../scope-guard.ts';
 import { createSimpleContext } from '../../simple-context.tsx';
@@ -62,7 +64,17 @@ const agentActions = createSimpleContext({
 
       /** Makes an agent without opening its chat. A failure is the caller's to show. */
       createAgentInPlace: async (request: AgentCreationRequest): Promise<AgentProfile | undefined> => {
-        const summary = await agentsPort().agent.createAgent(request, serverId);
+        const summary = await tracked(agentsPort().agent.createAgent(request, serverId), {
+          event: 'agent_action',
+          properties: { action: 'create' },
+          ofAnswer: ({ provider, model, reasoningEffort }) => ({
+            provider,
+            model,
+            reasoning_effort: reasoningEffort,
+            server_kind: serverId === LOCAL_SERVER_ID ? 'local' : 'remote',
+          }),
+          failureCode: 'create_failed',
+        });
         if (!isCurrent()) return undefined;
         agents.takeAgent(summary);
         return agents.agentOf(summary.id);

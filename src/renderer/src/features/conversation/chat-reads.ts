@@ -81,9 +81,17 @@ export const createChatReads = (find: (agentId: string) => LiveChat | undefined)
       channel.postMessage({ serverId, agentId, read } satisfies SharedRead);
       if (isCurrent() && marking.newest === throughMessageId) take(chat, read);
     } catch (failure) {
-      if (isCurrent() && marking.newest === throughMessageId) {
+      const isNewest = (): boolean => isCurrent() && marking.newest === throughMessageId;
+      if (isNewest()) {
         marking.isOwed = true;
         take(chat, before);
+        // Another window may have read on, and a mark whose answer was lost may count.
+        conversationPort()
+          .agent.readConversationPage({ agentId, anchor: { type: 'latest' }, limit: 1 }, serverId)
+          .then(
+            ({ readState }) => readState && isNewest() && marking.isOwed && take(chat, readState),
+            () => {},
+          );
       }
       throw failure;
     }
@@ -108,6 +116,13 @@ export const createChatReads = (find: (agentId: string) => LiveChat | undefined)
       if (!marking.isOwed || !chat.log.isLoaded || !isReadable(chat)) return;
       marking.isOwed = false;
       if (untrack(() => chat.state.read.unreadCount) > 0) markSeen(chat);
+    },
+    /** The chat could not be loaded: what news have brought of it is before the person's eyes all the same. */
+    markDrawn: (chat: LiveChat): void => {
+      const marking = markingOf(chat);
+      const newest = newestReadable(chat.log.newestMessages);
+      if (!marking.isOwed || !newest || newest.id === marking.newest || !isReadable(chat)) return;
+      markSeen(chat);
     },
     owe: (chat: LiveChat): void => {
       markingOf(chat).isOwed = true;

@@ -247,3 +247,22 @@ it('shows the same chat in every window, whatever happened while it was open', a
     { numRuns: 60 },
   );
 });
+
+it('believes the host when the answer to a read mark is lost', async () => {
+  const host = new ScriptedHost();
+  host.remember(3);
+  host.markRead(host.messages.at(-1)!.id);
+  const computer = computerOf(host);
+  const { chat, errors } = await openWindow(host.agentId);
+  await vi.waitFor(() => expect(chat.loaded).toBe(true));
+  computer.markConversationRead.mockImplementationOnce(async ({ throughMessageId }: ReadMark) => {
+    host.markRead(throughMessageId);
+    throw new Error('lost');
+  });
+  host.startTurn();
+  host.say();
+  host.endTurn();
+  await vi.waitFor(() => expect(errors.errorsOf({ serverId: 'local', kind: 'agent', id: host.agentId })).toHaveLength(1));
+  await vi.waitFor(() => expect(chat.read).toEqual(host.readState()));
+  expect(chat.read.unreadCount).toBe(0);
+});

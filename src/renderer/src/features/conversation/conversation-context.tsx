@@ -1,6 +1,7 @@
 import type { LinkRecoveryEvent } from '@tevu/contracts/conversation-snapshot';
 import { useText } from '@tevu/ui/text.tsx';
 import { type Accessor, batch, createEffect, createMemo, getOwner, on, onCleanup, runWithOwner, untrack } from 'solid-js';
+import { tracked } from '../../analytics/tracked.ts';
 import { conversationPort } from '../../ports.ts';
 import { createScopeGuard } from '../../scope-guard.ts';
 import { createSimpleContext } from '../../simple-context.tsx';
@@ -124,7 +125,9 @@ const conversation = createSimpleContext({
     });
     const load = async (chat: LiveChat): Promise<void> => {
       await pages.load(chat);
-      if (isCurrent()) reads.markOwed(chat);
+      if (!isCurrent()) return;
+      if (chat.log.isLoaded) reads.markOwed(chat);
+      else reads.markDrawn(chat);
     };
     onReconnected(() => {
       for (const chat of chats.values()) void pages.restore(chat);
@@ -268,10 +271,12 @@ const conversation = createSimpleContext({
         );
       },
       searchAgentMessages: async (agentId, query) => {
-        const { results, total } = await conversationPort().agent.searchConversationMessages({
-          agentId,
-          query,
-          limit: SEARCH_RESULTS,
+        const asked = conversationPort().agent.searchConversationMessages({ agentId, query, limit: SEARCH_RESULTS });
+        const { results, total } = await tracked(asked, {
+          event: 'search_action',
+          properties: { scope: 'agent' },
+          ofAnswer: (answer) => ({ result_count: answer.total }),
+          failureCode: 'search_failed',
         });
         return { messages: results.map(({ message }) => toAgentMessage(message)), total };
       },

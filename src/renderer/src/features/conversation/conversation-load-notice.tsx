@@ -1,6 +1,6 @@
 import { createExitPresence } from '@tevu/ui/exit-presence.ts';
+import { ChatSkeleton } from '@tevu/ui/features/message-list/chat-skeleton.tsx';
 import { motionDuration } from '@tevu/ui/motion.ts';
-import { Spinner } from '@tevu/ui/spinner.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { createEffect, createSignal, onCleanup, Show } from 'solid-js';
 import { PartNotice } from '../../part-notice.tsx';
@@ -33,8 +33,7 @@ export const ConversationLoadNotice = (props: ConversationLoadNoticeProps) => {
       fallback={
         <Show when={cover.value()}>
           <div class="conversation-cover" role="status" data-leaving={cover.leaving() ? '' : undefined}>
-            <Spinner size="lg" />
-            <p>{t('server.connection.loading', { name: props.name })}</p>
+            <ChatSkeleton class="conversation-cover-messages" label={t('server.connection.loading', { name: props.name })} />
           </div>
         </Show>
       }

@@ -4,6 +4,7 @@ import { messageWithoutReference } from '@tevu/contracts/user-errors';
 import { useText } from '@tevu/ui/text.tsx';
 import { toast } from '@tevu/ui/toast.tsx';
 import { createEffect, createSignal, untrack } from 'solid-js';
+import { tracked } from '../../analytics/tracked.ts';
 import { conversationPort } from '../../ports.ts';
 import { createScopeGuard } from '../../scope-guard.ts';
 import { createSimpleContext } from '../../simple-context.tsx';
@@ -41,7 +42,7 @@ const turns = createSimpleContext({
     const { t, errorMessage } = useText();
     const { appendUiError } = useUiErrors();
     const { onAgentEvent, onReconnected } = useAgentEvents();
-    const { agentList, agentOf } = useAgents();
+    const { agentList, agentOf, analyticsAgentProperties } = useAgents();
     const serverId = useServers().activeServerId()!;
     const isCurrent = createScopeGuard();
     const port = () => conversationPort().agent;
@@ -193,10 +194,23 @@ const turns = createSimpleContext({
       readonly agentId: string;
       readonly failure: 'answer' | 'approval' | 'cancel' | 'edit' | 'reorder' | 'steer' | 'stop';
       readonly onError?: ((failure: unknown) => void) | undefined;
+      /** The action to tell, for what a person does to the queue; or the request that they answer. */
+      readonly told?: 'cancel' | 'steer' | 'edit' | 'reorder' | 'interrupt' | 'prompt' | 'approval';
+      readonly decision?: string;
     }
-    const attempt = async ({ agentId, failure: kind, onError }: Command, request: () => Promise<unknown>): Promise<boolean> => {
+    const tell = ({ agentId, told, decision }: Command, work: Promise<unknown>): Promise<unknown> => {
+      if (told === undefined) return work;
+      const isAnswer = told === 'prompt' || told === 'approval';
+      return tracked(work, {
+        event: isAnswer ? 'agent_input_action' : 'queue_action',
+        properties: { action: told, decision, ...analyticsAgentProperties(agentId) },
+        failureCode: isAnswer ? 'response_failed' : `${told}_failed`,
+      });
+    };
+    const attempt = async (command: Command, request: () => Promise<unknown>): Promise<boolean> => {
+      const { agentId, failure: kind, onError } = command;
       try {
-        await request();
+        await tell(command, request());
         return true;
       } catch (failure) {
         if (onError) onError(failure);
@@ -248,7 +262,7 @@ const turns = createSimpleContext({
 
       answerPrompt: async ({ agentId, requestId }, answers, { onError } = {}) => {
         prompts.change(requestId, { submitted: true });
-        const isTaken = await attempt({ agentId, failure: 'answer', onError }, () =>
+        const isTaken = await attempt({ agentId, failure: 'answer', onError, told: 'prompt' }, () =>
           port().respondToPrompt({ requestId, answers }, serverId),
         );
         if (!isTaken) prompts.change(requestId, { submitted: undefined });
@@ -257,7 +271,7 @@ const turns = createSimpleContext({
       snoozeQuestionAutoPick: ({ agentId, requestId }) =>
         attempt({ agentId, failure: 'answer' }, () => port().snoozeQuestionAutoPick({ requestId }, serverId)),
       respondToApproval: async ({ agentId, requestId }, decision, { onError } = {}) => {
-        const isTaken = await attempt({ agentId, failure: 'approval', onError }, () =>
+        const isTaken = await attempt({ agentId, failure: 'approval', onError, told: 'approval', decision }, () =>
           port().respondToApproval({ requestId, decision }, serverId),
         );
         if (isTaken) approvals.remove(requestId);
@@ -271,7 +285,9 @@ const turns = createSimpleContext({
         }),
 
       cancelQueuedMessage: (agentId, deliveryId) =>
-        attempt({ agentId, failure: 'cancel' }, () => port().cancelQueuedMessage({ agentId, deliveryId }, serverId)),
+        attempt({ agentId, failure: 'cancel', told: 'cancel' }, () =>
+          port().cancelQueuedMessage({ agentId, deliveryId }, serverId),
+        ),
       steerQueuedMessage: async (agentId, deliveryId) => {
         const expectedTurnId = activeTurns.values[agentId];
         if (expectedTurnId === undefined) return false;
@@ -281,14 +297,16 @@ const turns = createSimpleContext({
             appendUiError(agentChat(serverId, agentId), failure, t('app.errorStatus.steer'));
           }
         };
-        return await attempt({ agentId, failure: 'steer', onError }, () =>
+        return await attempt({ agentId, failure: 'steer', onError, told: 'steer' }, () =>
           port().steerQueuedMessage({ agentId, deliveryId, expectedTurnId }, serverId),
         );
       },
       updateQueuedMessage: (change) =>
-        attempt({ agentId: change.agentId, failure: 'edit' }, () => port().updateQueuedMessage(change, serverId)),
+        attempt({ agentId: change.agentId, failure: 'edit', told: 'edit' }, () => port().updateQueuedMessage(change, serverId)),
       reorderQueue: (agentId, deliveryIds) =>
-        attempt({ agentId, failure: 'reorder' }, () => port().reorderQueue({ agentId, deliveryIds: [...deliveryIds] }, serverId)),
+        attempt({ agentId, failure: 'reorder', told: 'reorder' }, () =>
+          port().reorderQueue({ agentId, deliveryIds: [...deliveryIds] }, serverId),
+        ),
       stopActiveTurn: async (agentId) => {
         const turnId = activeTurns.values[agentId];
         const deliveryId = startingMessage(agentId);
@@ -298,7 +316,9 @@ const turns = createSimpleContext({
         }
         // Asked before the stop ends them.
         const stopped = whoIsStopped(agentId, turnId);
-        const isTaken = await attempt({ agentId, failure: 'stop' }, () => port().interrupt({ agentId, turnId }, serverId));
+        const isTaken = await attempt({ agentId, failure: 'stop', told: 'interrupt' }, () =>
+          port().interrupt({ agentId, turnId }, serverId),
+        );
         const names = await stopped;
         if (isTaken && names.length > 1) toast.success(t('chat.delegation.stopped.toast', { names: names.join(', ') }));
         return isTaken;

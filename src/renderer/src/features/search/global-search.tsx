@@ -86,6 +86,8 @@ export const GlobalSearch = () => {
     setTimeout(() => hit.open());
   };
   const followKeys = (event: KeyboardEvent): void => {
+    // While an input method composes, all keys are its own, and Escape closes only its window.
+    if (event.isComposing) event.stopPropagation();
     if (event.isComposing || event.altKey) return;
     const hasModifier = event.metaKey || event.ctrlKey;
     if (event.key === 'Tab' && !hasModifier) {
@@ -121,7 +123,7 @@ export const GlobalSearch = () => {
             class="global-search-control"
             options={results()}
             optionValue={({ id }) => id}
-            optionTextValue={({ id }) => id}
+            optionTextValue={({ name }) => name}
             optionGroup={headingOf}
             isSearched
             query={query()}

@@ -6,7 +6,11 @@ import {
   DEFAULT_BUSY_MESSAGE_MODE,
 } from '@tevu/contracts/agents';
 import { boolean, oneOf, type Rule } from '@tevu/contracts/decoder-kit';
-import type { QuestionAutoPickPreference } from '@tevu/contracts/preferences';
+import {
+  DEFAULT_NOTIFICATION_PREFERENCE,
+  type NotificationPreference,
+  type QuestionAutoPickPreference,
+} from '@tevu/contracts/preferences';
 import { DEFAULT_QUESTION_AUTO_PICK } from '@tevu/contracts/prompts';
 import { type Accessor, createMemo, createSignal, onCleanup, onMount } from 'solid-js';
 import { optimisticChoice } from '../../optimistic-choice.ts';
@@ -23,6 +27,7 @@ export interface GeneralSettings {
   readonly agentDefaults: AgentDefaults;
   readonly busyMessageMode: BusyMessageMode;
   readonly questionAutoPick: QuestionAutoPickPreference;
+  readonly notifications: NotificationPreference;
 }
 
 interface Keeper<Value> {
@@ -62,6 +67,11 @@ const keepers: { readonly [Key in keyof GeneralSettings]: Keeper<GeneralSettings
     read: () => appPort().getQuestionAutoPick(),
     save: (value) => appPort().setQuestionAutoPick(value),
   },
+  notifications: {
+    initial: DEFAULT_NOTIFICATION_PREFERENCE,
+    read: () => appPort().notifications.getPreference(),
+    save: (value) => appPort().notifications.setPreference(value),
+  },
 };
 
 interface Setting<Value> {
@@ -81,6 +91,7 @@ export const createGeneralSettings = () => {
     agentDefaults: createSetting(keepers.agentDefaults),
     busyMessageMode: createSetting(keepers.busyMessageMode),
     questionAutoPick: createSetting(keepers.questionAutoPick),
+    notifications: createSetting(keepers.notifications),
   };
   const names = Object.keys(settings) as (keyof GeneralSettings)[];
   const [preferencesLoadFailed, setPreferencesLoadFailed] = createSignal(false);

@@ -2,7 +2,8 @@ import type { AgentAvatarRequest, AgentUpdateRequest } from '@tevu/contracts/age
 import type { AgentModelOption, AgentSummary, HiddenAgent } from '@tevu/contracts/agents';
 import type { AgentStatus } from '@tevu/contracts/provider-status';
 import { useText } from '@tevu/ui/text.tsx';
-import { batch, createEffect, createMemo, createSignal, on } from 'solid-js';
+import { batch, createEffect, createMemo, createSignal, on, untrack } from 'solid-js';
+import { tracked } from '../../analytics/tracked.ts';
 import { agentsPort } from '../../ports.ts';
 import { createScopeGuard } from '../../scope-guard.ts';
 import { createSimpleContext } from '../../simple-context.tsx';
@@ -47,7 +48,8 @@ const agents = createSimpleContext({
     const { setDrawerOpen } = useLayout();
     const spaces = useSpaces();
     const { openedChat, setOpenedChat } = useOpenedChat();
-    const serverId = useServers().activeServerId()!;
+    const { activeServer, activeServerId } = useServers();
+    const serverId = activeServerId()!;
     const isCurrent = createScopeGuard();
     const port = () => agentsPort().agent;
 
@@ -155,10 +157,26 @@ const agents = createSimpleContext({
     const activeAgentId = (): string | null => (chatWindow === null ? panes.focusedAgentId() : chatWindow.agentId);
     const [settingsRequest, setSettingsRequest] = createSignal<AgentSettingsRequest | null>(null);
 
+    /** What may be told of an agent; null for an unknown one. */
+    const analyticsAgentProperties = (agentId: string) => {
+      const agent = untrack(() => roster.find(agentId));
+      if (!agent) return null;
+      const { provider, model, reasoningEffort } = agent;
+      return { provider, model, reasoning_effort: reasoningEffort, server_kind: untrack(activeServer)?.kind ?? 'unknown' };
+    };
     /** The failure stands in the agent's chat, on the server where it happened, and reaches the caller too. */
-    const edit = async (agentId: string, answer: Promise<AgentSummary>, fallback: 'settingsFailed' | 'avatarFailed') => {
+    const edit = async (
+      agentId: string,
+      answer: Promise<AgentSummary>,
+      fallback: 'settingsFailed' | 'avatarFailed',
+      changedFields: readonly string[],
+    ) => {
       try {
-        const summary = await answer;
+        const summary = await tracked(answer, {
+          event: 'agent_action',
+          properties: { action: 'update', changed_fields: changedFields, ...analyticsAgentProperties(agentId) },
+          failureCode: fallback === 'avatarFailed' ? 'avatar_update_failed' : 'update_failed',
+        });
         if (isCurrent()) roster.take(summary);
       } catch (failure) {
         appendUiError(agentChat(serverId, agentId), failure, t(`agent.error.${fallback}`));
@@ -167,6 +185,7 @@ const agents = createSimpleContext({
     };
 
     return {
+      analyticsAgentProperties,
       /** In the order of the host, without those whose deletion can still be undone. */
       agentList,
       agentOf: (agentId: string | null | undefined) => agentList().find(({ id }) => id === agentId),
@@ -205,9 +224,9 @@ const agents = createSimpleContext({
       setSettingsRequest,
 
       updateAgent: (agentId: string, changes: Omit<AgentUpdateRequest, 'agentId'>): Promise<void> =>
-        edit(agentId, port().updateAgent({ agentId, ...changes }, serverId), 'settingsFailed'),
+        edit(agentId, port().updateAgent({ agentId, ...changes }, serverId), 'settingsFailed', Object.keys(changes)),
       setAgentAvatar: (agentId: string, image: AgentAvatarRequest['image']): Promise<void> =>
-        edit(agentId, port().setAvatar({ agentId, image }, serverId), 'avatarFailed'),
+        edit(agentId, port().setAvatar({ agentId, image }, serverId), 'avatarFailed', ['avatar']),
 
       /** A new object for each pass; null while no agent is being made. */
       agentSetup,

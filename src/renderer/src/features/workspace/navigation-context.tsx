@@ -1,5 +1,6 @@
 import { useText } from '@tevu/ui/text.tsx';
 import { createEffect, createMemo, createSignal, on, onCleanup, onMount } from 'solid-js';
+import { tracked } from '../../analytics/tracked.ts';
 import { appPort, conversationPort } from '../../ports.ts';
 import { createScopeGuard } from '../../scope-guard.ts';
 import { createSimpleContext } from '../../simple-context.tsx';
@@ -39,6 +40,12 @@ export interface MessageFocus {
 }
 
 const SEARCH_PAGE = 100;
+const GLOBAL_SEARCH = {
+  event: 'search_action',
+  properties: { scope: 'global' },
+  ofAnswer: ({ total }: { readonly total: number }) => ({ result_count: total }),
+  failureCode: 'search_failed',
+};
 const hitKey = (agentId: string, messageId: string): string => `${agentId} ${messageId}`;
 
 /** Which chat is open, and every way from one to another. */
@@ -185,12 +192,13 @@ const navigation = createSimpleContext({
       setGlobalSearchVisibility,
 
       searchGlobalMessages: async (query: string, cursor?: string): Promise<MessageSearchAnswer> => {
-        const answer = await conversationPort().agent.searchConversationMessages({
+        const asked = conversationPort().agent.searchConversationMessages({
           query,
           limit: SEARCH_PAGE,
           includeSideThreads: true,
           ...(cursor !== undefined && { cursor }),
         });
+        const answer = await (cursor === undefined ? tracked(asked, GLOBAL_SEARCH) : asked);
         if (cursor === undefined) threadOfHit.clear();
         for (const { agentId, message, taskId } of answer.results) {
           if (taskId !== undefined) threadOfHit.set(hitKey(agentId, message.id), taskId);

@@ -34,7 +34,7 @@ export const WorkspaceShell = () => {
     on(
       isDrawerOpen,
       (isOpen) => {
-        if (isOpen) focusFirst('#agent-sidebar [data-item][tabindex="0"]', '#agent-sidebar');
+        if (isOpen) focusFirst('.workspace-sidebar :is([data-item], [role="tab"])[tabindex="0"]', '.workspace-sidebar');
         // Whoever chose something is there already.
         else if (!document.activeElement?.closest('.app-middle')) {
           focusFirst('.split-pane-focused [data-shows-chats]', '[data-shows-chats]', '.split-pane-focused');

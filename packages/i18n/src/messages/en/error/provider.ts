@@ -87,7 +87,10 @@ export default defineMessages('error.provider', {
   'error.provider.customAgentMissing': 'This agent program is no longer in your list.',
   'error.provider.customAgentNotFound': 'The command {command} was not found on this computer.',
   'error.provider.customAgentSignIn': 'Sign in to this agent program in a terminal, then check it again.',
+  'error.provider.customAgentsReadOnly':
+    'The list of your agent programs is from a newer version of tevu, so it cannot be changed here.',
   'error.provider.customAgentTooMany': 'You can add {count} agent programs at most.',
+  'error.provider.customAgentValueMissing': 'Enter a value for {name}.',
   'error.provider.customAgentWindowsScript': 'Windows cannot pass these arguments to a script safely. Choose the program itself.',
   'error.provider.customContextLimit': 'The chat is longer than this model can read. Start a new one or clear the context.',
   'error.provider.customFormatMismatch': 'This address speaks another API format. Choose the other format in its settings.',
@@ -165,6 +168,7 @@ export default defineMessages('error.provider', {
   'error.provider.noAgentProcess': '{provider} is not running for this agent.',
   'error.provider.noModel': 'No model is available.',
   'error.provider.noModelNamed': '{provider} offers no models right now.',
+  'error.provider.noSecureStorage': 'This computer cannot store secrets safely now.',
   'error.provider.offline': 'You are offline.',
   'error.provider.opencodeArchivePath': 'The OpenCode download holds an unsafe path, so it was not unpacked.',
   'error.provider.opencodeAuthRequired': 'OpenCode needs a sign-in for {provider}.',

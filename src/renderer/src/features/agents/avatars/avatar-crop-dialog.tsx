@@ -3,14 +3,14 @@ import { Button } from '@tevu/ui/button.tsx';
 import { Dialog } from '@tevu/ui/dialog.tsx';
 import { RotateCcwIcon } from '@tevu/ui/icon.tsx';
 import { IconButton } from '@tevu/ui/icon-button.tsx';
-import { SeekSlider } from '@tevu/ui/slider.tsx';
+import { SliderField } from '@tevu/ui/slider.tsx';
 import { Spinner } from '@tevu/ui/spinner.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { createSignal, onCleanup, Show } from 'solid-js';
 import './avatar-crop-dialog.css';
 import { type AvatarCrop, clampAvatarCrop, INITIAL_CROP, turnedSize, zoomedCrop } from './avatar-crop.ts';
 import { AVATAR_SOURCE_TYPES } from './avatar-files.ts';
-import { type AvatarSource, loadAvatarSource, normalizeAvatar } from './normalize-avatar.ts';
+import { type AvatarSource, avatarFailureText, loadAvatarSource, normalizeAvatar } from './normalize-avatar.ts';
 import type { AvatarImage, RenderedAvatar } from './render-avatar.ts';
 
 const KEY_STEP = 0.02;
@@ -32,7 +32,7 @@ interface AvatarCropDialogProps {
 }
 
 const CropBody = (props: AvatarCropDialogProps & { readonly first: AvatarSource }) => {
-  const { t, errorMessage, format } = useText();
+  const { t, format } = useText();
   const [source, setSource] = createSignal(props.first);
   const [crop, setCrop] = createSignal(INITIAL_CROP);
   const [error, setError] = createSignal<string | null>(null);
@@ -132,7 +132,7 @@ const CropBody = (props: AvatarCropDialogProps & { readonly first: AvatarSource 
       setSource(next);
       setCrop(INITIAL_CROP);
     } catch (failure) {
-      setError(errorMessage(failure, t('app.avatar.processFailed')));
+      setError(avatarFailureText(failure, t('app.avatar.processFailed')));
     }
     loading(false);
   };
@@ -154,7 +154,7 @@ const CropBody = (props: AvatarCropDialogProps & { readonly first: AvatarSource 
       await props.onApply(made.image, made.preview);
       props.onClose();
     } catch (failure) {
-      setError(errorMessage(failure, t('app.avatar.saveOffline')));
+      setError(avatarFailureText(failure, t('app.avatar.saveOffline')));
     }
     loading(false);
     setBusy(false);
@@ -215,14 +215,15 @@ const CropBody = (props: AvatarCropDialogProps & { readonly first: AvatarSource 
         </Show>
       </div>
       <div class="avatar-crop-controls">
-        <SeekSlider
+        <SliderField
           label={t('avatar.crop.zoom')}
-          value={(crop().zoom - 1) * 100}
-          maxValue={200}
+          value={crop().zoom}
+          minValue={1}
+          maxValue={3}
+          step={0.01}
           disabled={isBusy()}
-          formatValue={(value) => format.number(1 + value / 100, { style: 'percent' })}
-          onChange={(value) => zoomAround(1 + value / 100)}
-          onChangeEnd={(value) => zoomAround(1 + value / 100)}
+          formatValue={(zoom) => format.number(zoom, { style: 'percent' })}
+          onChange={(zoom) => zoomAround(zoom)}
         />
         <IconButton
           label={t('avatar.crop.turn')}

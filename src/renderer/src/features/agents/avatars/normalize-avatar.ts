@@ -12,9 +12,10 @@ export interface AvatarSource extends Size {
   readonly animated: boolean;
 }
 
-/** What went wrong, in words for the person. */
-const readable = (failure: unknown): Error =>
-  new Error(currentText().t(failureText(failure instanceof AvatarFileError ? failure.code : 'processFailed')), {
+/** Its message is for the person, in their language. */
+export class AvatarFailureMessage extends Error {}
+const readable = (failure: unknown): AvatarFailureMessage =>
+  new AvatarFailureMessage(currentText().t(failureText(failure instanceof AvatarFileError ? failure.code : 'processFailed')), {
     cause: failure,
   });
 
@@ -33,7 +34,7 @@ const isAnimatedAvatarFile = async (file: File): Promise<boolean> => {
   }
 };
 
-const readAsDataUrl = (file: File): Promise<string> =>
+const readAsDataUrl = (file: Blob): Promise<string> =>
   new Promise((resolve, reject) => {
     const reader = new FileReader();
     reader.onload = () => resolve(reader.result as string);
@@ -41,16 +42,30 @@ const readAsDataUrl = (file: File): Promise<string> =>
     reader.readAsDataURL(file);
   });
 
+/** Large enough for the dialog on a sharp screen. */
+const SHOWN_PIXELS = 720;
+
+/** A small still of the photo. The whole of a large animation would keep the page busy. */
+const drawStill = async (file: File): Promise<Size & { readonly url: string }> => {
+  const photo = await createImageBitmap(file);
+  const { width, height } = photo;
+  const scale = Math.min(1, SHOWN_PIXELS / Math.min(width, height));
+  const canvas = new OffscreenCanvas(Math.ceil(width * scale), Math.ceil(height * scale));
+  canvas.getContext('2d')?.drawImage(photo, 0, 0, canvas.width, canvas.height);
+  photo.close();
+  return { width, height, url: await readAsDataUrl(await canvas.convertToBlob({ type: 'image/webp', quality: 0.9 })) };
+};
+
+/** What to tell the person. `fallback`: for a failure that says nothing by itself. */
+export const avatarFailureText = (failure: unknown, fallback: string): string =>
+  failure instanceof AvatarFailureMessage ? failure.message : currentText().errorMessage(failure, fallback);
+
 /** Reads a chosen file for the crop dialog. A failure says why it cannot become a photo. */
 export const loadAvatarSource = async (file: File): Promise<AvatarSource> => {
   try {
     // TODO(images): photos of phones in the HEIC format, which the main process can turn into a JPEG.
     if (avatarSourceKind(file).kind === 'heic') throw new AvatarFileError('heicFailed');
-    const url = await readAsDataUrl(file);
-    const picture = new Image();
-    picture.src = url;
-    await picture.decode();
-    return { file, url, width: picture.naturalWidth, height: picture.naturalHeight, animated: await isAnimatedAvatarFile(file) };
+    return { file, ...(await drawStill(file)), animated: await isAnimatedAvatarFile(file) };
   } catch (failure) {
     throw readable(failure);
   }

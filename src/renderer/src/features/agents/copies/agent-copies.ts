@@ -2,6 +2,7 @@ import { INPUT_LIMITS } from '@tevu/contracts/input-limits';
 import type { MessageKey } from '@tevu/i18n/messages/en/index';
 import { useText } from '@tevu/ui/text.tsx';
 import { toast } from '@tevu/ui/toast.tsx';
+import { tracked } from '../../../analytics/tracked.ts';
 import { agentsPort } from '../../../ports.ts';
 import { createScopeGuard } from '../../../scope-guard.ts';
 import { useServers } from '../../servers/servers-context.tsx';
@@ -58,7 +59,11 @@ export const createAgentCopies = () => {
   return {
     duplicateAgent: (agentId: string): Promise<void> =>
       once(agentId, 'agent.error.duplicateTitle', async () => {
-        const copyId = await copyAgent(agentId);
+        const copyId = await tracked(copyAgent(agentId), {
+          event: 'agent_action',
+          properties: { action: 'duplicate', ...agents.analyticsAgentProperties(agentId) },
+          failureCode: 'duplicate_failed',
+        });
         if (isCurrent()) selectAgent(copyId);
       }),
 

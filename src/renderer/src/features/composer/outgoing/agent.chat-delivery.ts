@@ -1,6 +1,7 @@
 import { MESSAGE_RECEIPTS_CAPABILITY } from '@tevu/contracts/server-capabilities';
 import { LOCAL_SERVER_ID } from '@tevu/contracts/servers';
 import { sourceText } from '@tevu/i18n/source-text';
+import { tracked } from '../../../analytics/tracked.ts';
 import { conversationPort } from '../../../ports.ts';
 import { serverSupportsCapability } from '../../servers/server-capabilities.ts';
 import type { ChatDelivery } from './chat-delivery.ts';
@@ -35,7 +36,7 @@ export default {
       return { failure, isRejected: true };
     }
     try {
-      const { messageId, deliveries } = await conversationPort().agent.sendMessage(
+      const sending = conversationPort().agent.sendMessage(
         {
           agentId: target.id,
           text: draft.text,
@@ -46,6 +47,18 @@ export default {
         },
         target.serverId,
       );
+      const { messageId, deliveries } = await tracked(sending, {
+        event: 'message_send',
+        properties: {
+          channel: 'agent',
+          server_kind: target.serverId === LOCAL_SERVER_ID ? 'local' : 'remote',
+          attachment_count: draft.attachments.length,
+          attachment_kinds: draft.attachments.map(({ kind }) => kind),
+          is_reply: draft.replyToMessageId !== null,
+        },
+        ofAnswer: (answer) => ({ delivery_count: answer.deliveries.length }),
+        failureCode: 'send_failed',
+      });
       return { messageId: deliveries.find(({ recipientAgentId }) => recipientAgentId === target.id)?.id ?? messageId };
     } catch (failure) {
       return { failure, isRejected: false };

@@ -71,3 +71,14 @@ export const rightPanelOf = (owner: string): RightPanel => {
   panels.set(owner, known);
   return known;
 };
+
+/**
+ * A view goes on from one agent's chat to another's: who looked at files sees those of the next agent. Settings and files that were
+ * left open there long ago do not come back by themselves.
+ */
+export const carryRightPanel = (from: string, to: string): void => {
+  const shown = paneOfMode(panels.get(from)?.activeRightPanel() ?? 'none');
+  const next = rightPanelOf(to);
+  if (['settings', 'files'].includes(paneOfMode(next.activeRightPanel()) ?? '')) next.setActiveRightPanel('none');
+  if (shown === 'files') next.setActiveRightPanel('files');
+};

@@ -2,6 +2,7 @@ import { onCleanup, onMount } from 'solid-js';
 import { useComposers } from '../../composer/composers-context.tsx';
 import { isModKey } from '../../window/platform-context.tsx';
 import { usePaneChrome } from '../../workspace/panes/pane-chrome.ts';
+import { useSidePanel } from '../panel/side-panel-context.ts';
 import { useChatView } from './chat-view.ts';
 
 const MESSAGE = '.tevu-message-row';
@@ -37,6 +38,7 @@ export const followChatKeys = (): void => {
   const { search, target } = useChatView();
   const composers = useComposers();
   const pane = usePaneChrome();
+  const { setActiveRightPanel, sidePanelOpen } = useSidePanel();
   const keyDown = (event: KeyboardEvent): void => {
     if (event.defaultPrevented || pane?.isFocused() === false) return;
     const isOver =
@@ -50,6 +52,11 @@ export const followChatKeys = (): void => {
       search.close();
     } else if (event.key === 'Escape' && target.kind === 'agent' && composers.queueEditOf(target)) {
       void composers.cancelQueuedMessageEdit(target);
+    } else if (event.key === 'Escape' && sidePanelOpen()) {
+      event.preventDefault();
+      setActiveRightPanel('none');
+      // The focus may have stood in the panel.
+      if (document.activeElement === document.body) composers.focusComposer(target);
     }
   };
   onMount(() => {

@@ -32,7 +32,7 @@ export const messageHits = ({ query, isWanted }: Search): SourceHits => {
               detail: snippetAround(words, query()),
               tag: message.author === 'you' ? t('conversation.globalSearch.you') : undefined,
               time: message.createdAt,
-              words: `${words} ${agent.name}`,
+              words: [words, agent.name, agent.title, agent.description].join(' '),
               open: () => void selectGlobalSearchMessage(agentId, message.id),
             }
           : [];

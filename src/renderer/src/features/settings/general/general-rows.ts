@@ -13,4 +13,6 @@ export const GENERAL_ROWS = {
   interfaceSize: row('settings.interfaceSize.title', 'settings.interfaceSize.description'),
   sendShortcut: row('settings.sendShortcut.title', 'settings.sendShortcut.description'),
   agentSteps: row('settings.showAgentSteps.title', 'settings.showAgentSteps.description'),
+  notifications: row('settings.notifications.desktop.title', 'settings.notifications.desktop.description'),
+  messagePreview: row('settings.notifications.preview.title', 'settings.notifications.preview.description'),
 } as const;

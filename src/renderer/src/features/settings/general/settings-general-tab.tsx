@@ -6,6 +6,7 @@ import { Button } from '@tevu/ui/button.tsx';
 import { Item, ItemActions, ItemContent, ItemDescription, ItemTitle } from '@tevu/ui/item.tsx';
 import { SettingsSection } from '@tevu/ui/settings-section.tsx';
 import { useText } from '@tevu/ui/text.tsx';
+import { toast } from '@tevu/ui/toast.tsx';
 import { For } from 'solid-js';
 import { useAppearanceChoice } from '../../../appearance.ts';
 import { useI18n } from '../../../i18n-context.tsx';
@@ -139,13 +140,54 @@ const Chats = () => {
   );
 };
 
+/** What the desktop tells of the agents. */
+const Notifications = () => {
+  const { t, errorMessage } = useText();
+  const { generalSettings, updateGeneralSettings } = useSettings();
+  const notifications = () => generalSettings().notifications;
+  const test = async (): Promise<void> => {
+    try {
+      await appPort().notifications.test();
+    } catch (error) {
+      toast.error(errorMessage(error, t('error.app.notificationNotShown')));
+    }
+  };
+  return (
+    <SettingsSection
+      title={t('settings.notifications.title')}
+      actions={
+        <Button variant="ghost" size="sm" disabled={!notifications().desktopNotifications} onClick={() => void test()}>
+          {t('settings.notifications.test')}
+        </Button>
+      }
+    >
+      <SettingsCard>
+        <SettingsSwitch
+          row={GENERAL_ROWS.notifications}
+          checked={notifications().desktopNotifications}
+          onChange={(desktopNotifications) =>
+            void updateGeneralSettings({ notifications: { ...notifications(), desktopNotifications } })
+          }
+        />
+        <SettingsSwitch
+          row={GENERAL_ROWS.messagePreview}
+          checked={notifications().messagePreview}
+          disabled={!notifications().desktopNotifications}
+          onChange={(messagePreview) => void updateGeneralSettings({ notifications: { ...notifications(), messagePreview } })}
+        />
+      </SettingsCard>
+    </SettingsSection>
+  );
+};
+
 /** How the application looks, speaks and behaves. Each choice counts at once. */
 export const SettingsGeneralTab = () => (
   <>
     <Appearance />
     <Chats />
+    <Notifications />
     <HiddenIcons />
-    {/* TODO(desktop): open at login, run on in the background, keep the computer awake, notifications. */}
+    {/* TODO(desktop): open at login, run on in the background, keep the computer awake. */}
     {/* TODO(usage-stats): the consent to anonymous statistics, with what would be sent. */}
   </>
 );

@@ -12,14 +12,14 @@ const cardRowOf = (element: Element): Element => {
 
 let stopWaiting = (): void => {};
 
-/** Marks the row of a setting and leads the focus there, as soon as its tab is drawn. */
-export const revealRow = (content: HTMLElement, { anchor, tab }: FoundRow): void => {
+/** Marks the row of a setting and leads the focus there, as soon as the settings and its tab are drawn. */
+export const revealRow = ({ anchor, tab }: FoundRow): void => {
   stopWaiting();
-  for (const element of content.querySelectorAll(`[${MATCH}]`)) element.removeAttribute(MATCH);
+  for (const element of document.querySelectorAll(`[${MATCH}]`)) element.removeAttribute(MATCH);
   if (anchor === undefined) return;
-  const panel = `.settings-modal-tab-panel[data-tab="${CSS.escape(tab.id)}"]`;
+  const place = `.settings-modal-tab-panel[data-tab="${CSS.escape(tab.id)}"] [data-settings-row="${CSS.escape(anchor)}"]`;
   const reveal = (): boolean => {
-    const found = content.querySelector(`${panel} [data-settings-row="${CSS.escape(anchor)}"]`);
+    const found = document.querySelector(`.settings-page ${place}`);
     if (!found) return false;
     const row = cardRowOf(found);
     row.setAttribute(MATCH, '');
@@ -29,13 +29,11 @@ export const revealRow = (content: HTMLElement, { anchor, tab }: FoundRow): void
   };
   if (reveal()) return;
   // The code of the tab may still be on its way. A row that this computer has no use for never comes.
-  const observer = new MutationObserver(() => {
-    if (!content.isConnected || !content.querySelector(panel) || reveal()) stopWaiting();
-  });
+  const observer = new MutationObserver(() => reveal() && stopWaiting());
   const patience = setTimeout(() => stopWaiting(), 3000);
   stopWaiting = () => {
     observer.disconnect();
     clearTimeout(patience);
   };
-  observer.observe(content, { childList: true, subtree: true });
+  observer.observe(document.body, { childList: true, subtree: true });
 };

@@ -1,14 +1,10 @@
-import type { SettingsMounts } from '@tevu/ui/features/settings/settings-dialog-shell.tsx';
 import { SearchInput } from '@tevu/ui/search-input.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { createMemo, createSignal, For, Show } from 'solid-js';
-import { useServerSettings } from '../../servers/server-settings-context.tsx';
-import { useServers } from '../../servers/servers-context.tsx';
 import { useLayout } from '../../workspace/layout-context.tsx';
 import { type SettingsKind, useWindowPage } from '../../workspace/window-page-context.tsx';
-import { useSettings } from '../settings-context.tsx';
 import { useShownTabs } from '../tabs/shown-tabs.ts';
-import { revealRow } from './reveal-row.ts';
+import { useOpenSetting } from './open-setting.ts';
 import { SettingsPageFrame } from './settings-page-frame.tsx';
 import { SettingsScopeSwitch } from './settings-scope-switch.tsx';
 import { type FoundRow, rankRows, searchRows } from './settings-search.ts';
@@ -17,31 +13,18 @@ import { type FoundRow, rankRows, searchRows } from './settings-search.ts';
 export const SettingsPage = () => {
   const { t } = useText();
   const { setDrawerOpen } = useLayout();
-  const { servers, activeServerId } = useServers();
-  const { openAppSettings } = useSettings();
-  const { openServerSettings, serverSettingsTarget } = useServerSettings();
+  const { openSetting, openSettings, settingsServer } = useOpenSetting();
   const { settingsKind, setSettingsMounts, showAgents } = useWindowPage();
   const [query, setQuery] = createSignal('');
-  let mounts: SettingsMounts | null = null;
 
   const tabs = { personal: useShownTabs('personal'), server: useShownTabs('server') };
   const kind = (): SettingsKind => settingsKind() ?? 'personal';
-  const server = () => serverSettingsTarget() ?? servers().find(({ id }) => id === activeServerId());
-  const open = (wanted: SettingsKind, tab: string | null = null): void => {
-    const target = server();
-    if (wanted === 'personal') openAppSettings(null, tab);
-    else if (target) openServerSettings(target.id, null, tab);
-  };
-
   const isSearching = (): boolean => query().trim() !== '';
   const results = createMemo(() => rankRows(query(), t, searchRows([...tabs.personal(), ...tabs.server()])));
   const openResult = (row: FoundRow): void => {
     setQuery('');
-    // A request for the tab that was asked for before must count again.
-    open(row.tab.kind);
-    open(row.tab.kind, row.tab.id);
+    openSetting(row);
     setDrawerOpen(false);
-    if (mounts) revealRow(mounts.content, row);
   };
 
   const followEscape = (): void => {
@@ -54,10 +37,7 @@ export const SettingsPage = () => {
 
   return (
     <SettingsPageFrame
-      onMounts={(given) => {
-        mounts = given;
-        setSettingsMounts(given);
-      }}
+      onMounts={setSettingsMounts}
       onEscape={followEscape}
       sectionsHidden={isSearching()}
       heading={
@@ -65,8 +45,8 @@ export const SettingsPage = () => {
           <h1 class="settings-page-title" tabIndex={-1}>
             {t('app.settingsPage.title')}
           </h1>
-          <Show when={tabs.server().length > 0 && server()}>
-            {(shown) => <SettingsScopeSwitch kind={kind()} server={shown()} onChange={(wanted) => open(wanted)} />}
+          <Show when={tabs.server().length > 0 && settingsServer()}>
+            {(shown) => <SettingsScopeSwitch kind={kind()} server={shown()} onChange={(wanted) => openSettings(wanted)} />}
           </Show>
         </>
       }

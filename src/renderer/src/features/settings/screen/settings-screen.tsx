@@ -34,8 +34,11 @@ export const SettingsScreen = (props: SettingsScreenProps) => {
   const [selectMount, setSelectMount] = createSignal<HTMLElement>();
   const [footer, setFooter] = createSignal<HTMLElement>();
 
+  /** By its id: what a tab says about itself may change while it shows. */
+  const activeId = createMemo(() => (tabs().find(({ id }) => id === chosen()) ?? tabs()[0])?.id);
+  const active = () => tabs().find(({ id }) => id === activeId());
   const open = (id: string): void => {
-    if (id === chosen()) return;
+    if (id === activeId()) crumb()?.back();
     setCrumb(null);
     setChosen(id);
   };
@@ -45,9 +48,6 @@ export const SettingsScreen = (props: SettingsScreenProps) => {
       (id) => id !== null && open(id),
     ),
   );
-  /** By its id: what a tab says about itself may change while it shows. */
-  const activeId = createMemo(() => (tabs().find(({ id }) => id === chosen()) ?? tabs()[0])?.id);
-  const active = () => tabs().find(({ id }) => id === activeId());
 
   const state: SettingsScreenState = {
     kind: props.kind,

@@ -35,10 +35,15 @@ export const DeskPage = (props: DeskPageProps) => {
 /** For the header of a sheet: in a small window the column and the rails come into view only when they are asked for. */
 export const OpenColumnButton = () => {
   const { t } = useText();
-  const { isSmallWindow, setDrawerOpen } = useLayout();
+  const { isDrawerOpen, isSmallWindow, setDrawerOpen } = useLayout();
   return (
     <Show when={isSmallWindow()}>
-      <IconButton label={t('app.sidebar.show')} onClick={() => setDrawerOpen(true)}>
+      <IconButton
+        label={t('app.sidebar.show')}
+        data-shows-chats=""
+        aria-expanded={isDrawerOpen()}
+        onClick={() => setDrawerOpen(true)}
+      >
         <PanelLeftIcon />
       </IconButton>
     </Show>

@@ -1,5 +1,8 @@
-import { createMemo, Show } from 'solid-js';
+import { createComputed, createMemo, on, Show } from 'solid-js';
 import { ZoneBoundary } from '../../../zone-boundary.tsx';
+import { agentChat, chatKey } from '../../conversation/model/chat-target.ts';
+import { carryRightPanel } from '../../conversation/panel/right-panel.ts';
+import { useServers } from '../../servers/servers-context.tsx';
 import { useAgents } from '../agents-context.tsx';
 import { useLayout } from '../layout-context.tsx';
 import { OpenChat } from '../open-chat.tsx';
@@ -17,7 +20,10 @@ interface PaneProps {
 export const Pane = (props: PaneProps) => {
   const { agentOf, panes } = useAgents();
   const { isSmallWindow } = useLayout();
+  const serverId = useServers().activeServerId()!;
   const agentId = createMemo(() => leafById(props.layout, props.id)?.agentId);
+  const keyOf = (id: string): string => chatKey(agentChat(serverId, id));
+  createComputed(on(agentId, (next, before) => next && before && carryRightPanel(keyOf(before), keyOf(next))));
   const isFocused = (): boolean => props.layout.focusedLeafId === props.id;
   const claim = (): void => panes.focusPane(props.id);
   const chrome: PaneChrome = {

@@ -16,14 +16,14 @@ import { AvatarCropDialog } from '../../avatars/avatar-crop-dialog.tsx';
 import { createAvatarDropTarget } from '../../avatars/avatar-drop-target.ts';
 import { AVATAR_SOURCE_TYPES } from '../../avatars/avatar-files.ts';
 import { cancelPhotoRemoval, isPhotoHidden, removePhotoLater } from '../../avatars/avatar-removal.ts';
-import { type AvatarSource, loadAvatarSource } from '../../avatars/normalize-avatar.ts';
+import { type AvatarSource, avatarFailureText, loadAvatarSource } from '../../avatars/normalize-avatar.ts';
 import type { RenderedAvatar } from '../../avatars/render-avatar.ts';
 import { useAgentSettings } from '../agent-settings.ts';
 import './avatar-setting.css';
 
 /** The agent's face: a photo, or a figure in a colour. */
 export const AvatarSetting = () => {
-  const { t, errorMessage } = useText();
+  const { t } = useText();
   const { target } = useChatView();
   const { setAgentAvatar } = useAgents();
   const { agent, avatarHue, avatarSeed } = useAgentSettings();
@@ -54,7 +54,7 @@ export const AvatarSetting = () => {
       setSource(read);
     } catch (failure) {
       if (mine !== reads) return;
-      setError(errorMessage(failure, t('agentSettings.avatar.processFailed')));
+      setError(avatarFailureText(failure, t('agentSettings.avatar.processFailed')));
       setOpen(true);
     }
   };

@@ -5,6 +5,7 @@ import { ChevronDownIcon, ChevronRightIcon } from '@tevu/ui/icon.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { createMemo, createSignal, Show } from 'solid-js';
 import { useSettings } from '../../../settings/settings-context.tsx';
+import { useAgents } from '../../../workspace/agents-context.tsx';
 import { plainRecord } from '../../model/stored-record.ts';
 import { useTurns } from '../../turns-context.tsx';
 import { useAgentChatView } from '../chat-view.ts';
@@ -19,6 +20,7 @@ export const AgentActivity = () => {
   const duration = useDuration();
   const { agent, chat, steps } = useAgentChatView();
   const turns = useTurns();
+  const { agentStatus } = useAgents();
   const { generalSettings } = useSettings();
   const [isOpen, setOpen] = createSignal(generalSettings().showAgentSteps);
 
@@ -42,6 +44,10 @@ export const AgentActivity = () => {
   const isSaidBelow = (): boolean => isAsking() && steps.activeSteps().length < 2;
   const doing = (): string => {
     if (isAsking()) return text.t('prompt.approval.badge');
+    const link = agentStatus()?.providers?.find(({ id }) => id === agent.provider)?.modelLink;
+    if (link?.phase === 'reconnecting' || link?.phase === 'cooldown') {
+      return text.t('chat.activity.waitsFor', { name: link.subject });
+    }
     const progress = turns.turnProgress[agent.id];
     return progress ? text.sourceText(progress.detail) : text.t('chat.activity.workingOnIt');
   };

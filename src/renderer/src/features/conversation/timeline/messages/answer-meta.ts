@@ -4,7 +4,7 @@ import type { AnswerMeta } from '@tevu/ui/features/message-list/message-row.tsx'
 import { isKnownAgentProvider } from '@tevu/ui/provider-names.ts';
 import type { AgentProfile } from '../../model/agent-profile.ts';
 
-/** What an answer was made with. `model`: the one that its turn names; else the agent's own. */
+/** What an answer is made with. `model`: the one that its turn names; while that runs, the agent's own. */
 export const answerMeta = (
   agent: Pick<AgentProfile, 'provider' | 'model'>,
   model: string | undefined,

@@ -85,7 +85,10 @@ export const ChatMessage = (props: { row: AgentMessage; isContinued: boolean }) 
   const meta = () => {
     const { author, turnId } = props.row;
     const speaker = source.agentId === undefined || author !== 'agent' || turnId === undefined ? undefined : agent();
-    return speaker && answerMeta(speaker, steps.modelOf(turnId), modelOptions() ?? []);
+    const model = steps.modelOf(turnId);
+    // What the agent runs on now need not be what it ran on then.
+    if (!speaker || (model === undefined && !steps.isRunning(props.row))) return undefined;
+    return answerMeta(speaker, model, modelOptions() ?? []);
   };
   const isSilent = createMemo(() => silentAgentAnswer(props.row));
 

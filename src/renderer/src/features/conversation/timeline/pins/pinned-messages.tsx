@@ -1,5 +1,6 @@
 import type { MessagePin } from '@tevu/contracts/conversation-snapshot';
 import { Button } from '@tevu/ui/button.tsx';
+import { FadedScroll } from '@tevu/ui/features/message-list/faded-scroll.tsx';
 import { PinIcon, XIcon } from '@tevu/ui/icon.tsx';
 import { IconButton } from '@tevu/ui/icon-button.tsx';
 import { useText } from '@tevu/ui/text.tsx';
@@ -53,9 +54,11 @@ export const PinnedMessages = () => {
   return (
     <Show when={newestFirst().length > 0}>
       <section class="pinned-messages" aria-label={t('chat.pins.label')}>
-        <ul>
-          <For each={isOpen() ? newestFirst() : newestFirst().slice(0, 1)}>{(pin) => <Pin pin={pin} />}</For>
-        </ul>
+        <FadedScroll class="pinned-messages-list">
+          <ul>
+            <For each={isOpen() ? newestFirst() : newestFirst().slice(0, 1)}>{(pin) => <Pin pin={pin} />}</For>
+          </ul>
+        </FadedScroll>
         <Show when={others() > 0}>
           <Button variant="ghost" size="sm" aria-expanded={isOpen()} onClick={() => setOpen(!isOpen())}>
             {isOpen() ? t('chat.pins.fewer') : t('chat.pins.more', { count: others() })}

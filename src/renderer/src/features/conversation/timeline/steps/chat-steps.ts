@@ -60,6 +60,9 @@ export const createChatSteps = (
     hasAnswer: (turnId: string | undefined): boolean => byTurn().get(turnId ?? '')?.answer !== undefined,
     /** The model that a finished turn ran on. */
     modelOf: (turnId: string | undefined): string | undefined => byTurn().get(turnId ?? '')?.trace?.model,
+    /** Its turn goes on, or it grows. */
+    isRunning: ({ streaming, turnId }: AgentMessage): boolean =>
+      streaming === true || (turnId !== undefined && turnId === activeTurn()),
     /** When a turn began, in milliseconds. */
     startOf: (turnId: string): number => Date.parse(byTurn().get(turnId)?.startedAt ?? '') || Date.now(),
     agentName: (id: string): string => agentOf(id)?.name ?? '',
