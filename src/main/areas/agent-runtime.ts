@@ -136,9 +136,9 @@ const createAttention = ({ services }: Application): AttentionRegistry => {
     questionAutoPick: () => questionAutoPick.get(),
     // TODO(channels): false for the threads of channels and for other chats that people share.
     personalThread: () => true,
-    // TODO(team-host): in the name of the member who answered.
-    sendAnswer: (agentId, text) => {
-      const sent = services.agentService.sendMessage({ agentId, text }, { caller: localCaller });
+    sendAnswer: (agentId, text, sender) => {
+      const caller = { ...localCaller, member: sender ?? null };
+      const sent = services.agentService.sendMessage({ agentId, text }, { caller });
       runCauseEffect(sent).catch((failure) => agentEvents.emitError('answer_not_sent', failure, agentId));
     },
     emit: agentEvents.emit,
