@@ -167,7 +167,7 @@ const createDeliveryRoutes = ({ services }: Application): DeliveryRoutes =>
     memberMayUse: (memberId, agentId) => services.teamDoorkeeper.mayChat(memberId, agentId),
   });
 
-const createTurns = ({ serverMode, services, shutDown, teardown }: Application): Turns => {
+const createTurns = ({ localServer, serverMode, services, shutDown, teardown }: Application): Turns => {
   const {
     agentEvents,
     agents,
@@ -200,7 +200,7 @@ const createTurns = ({ serverMode, services, shutDown, teardown }: Application):
     prompts: promptTexts,
     steps: toolSteps,
     details: stepDetails,
-    session: sessionContextFor({ serverMode, services }),
+    session: sessionContextFor({ localServer, serverMode, services }),
     hooks: {
       emit: agentEvents.emit,
       emitError: agentEvents.emitError,
