@@ -1,12 +1,14 @@
 import { execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { readdir, readFile } from 'node:fs/promises';
 import { type AddressInfo, createServer } from 'node:net';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
+import { parseDirectServerCode } from '@tevu/contracts/direct-server-code';
 import { TEAM_API_ROUTES } from '@tevu/contracts/team-protocol/routes';
 import { expect, onTestFinished, test } from 'vitest';
 import { temporaryFolder } from '../src/backend/core/testing/temporary-folder.ts';
-import { TeamClient } from '../src/main/team-api/testing/team-client.ts';
+import { PASSWORD, TeamClient } from '../src/main/team-api/testing/team-client.ts';
 import { eventually } from './support/eventually.ts';
 
 const SCRIPT = join(import.meta.dirname, '../scripts/server.ts');
@@ -20,7 +22,7 @@ const freePort = async (): Promise<string> => {
   return String(port);
 };
 
-test('a server without a browser lets a computer in by a code, and ends when it is told to', async () => {
+test('a server without a browser lets a computer in by a code, and ends when it is told to, without a secret in its files', async () => {
   const folder = await temporaryFolder();
   const port = await freePort();
   const environment = { ...process.env, TEVU_BROWSER: 'none', TEVU_CODEX_PATH: 'none', TEVU_TEAM_API_PORT: port };
@@ -38,4 +40,15 @@ test('a server without a browser lets a computer in by a code, and ends when it 
   expect(await administer('devices')).toContain('laptop');
   server.kill('SIGTERM');
   expect(await ended).toBe(0);
+
+  const { invite } = parseDirectServerCode(code!)!;
+  const secrets = [laptop.token!, invite, PASSWORD, 'PRIVATE KEY'];
+  const files = (await readdir(folder, { recursive: true, withFileTypes: true })).filter((entry) => entry.isFile());
+  for (const { name, parentPath } of files) {
+    const content = await readFile(join(parentPath, name), 'latin1');
+    expect(
+      secrets.filter((secret) => content.includes(secret)),
+      name,
+    ).toEqual([]);
+  }
 });

@@ -15,7 +15,7 @@ test('a member writes to an agent of somebody else, reads the answer as it comes
   const folder = await temporaryFolder();
   const { environment } = await installScriptedCodex(folder, {
     turns: [
-      { when: 'Hello', steps: [{ say: 'Hello, Ben. Here I am.' }] },
+      { when: 'Hello', steps: [{ say: 'Hello, Ben. Here I am.', everyMs: 200 }] },
       { when: 'command', steps: [{ run: 'echo hi > good.txt', because: 'May I?' }, { say: 'Written.' }] },
     ],
   });
@@ -37,7 +37,7 @@ test('a member writes to an agent of somebody else, reads the answer as it comes
       const { messages } = await member.call(agent.conversationPage, { agentId: created.id });
       expect(messages.map(({ text }) => text)).toEqual(['Hello', 'Hello, Ben. Here I am.']);
     });
-    expect(events.some((event) => event.includes('conversation-delta'))).toBe(true);
+    await eventually(() => expect(events.some((event) => event.includes('conversation-delta'))).toBe(true));
 
     await member.call(agent.messages, { agentId: created.id, text: 'Run the command' });
     const approval = await eventually(() => {

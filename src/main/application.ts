@@ -67,3 +67,7 @@ export interface Application {
   /** Work that waits until the first window shows its page. */
   readonly whenStarted: (work: () => unknown) => void;
 }
+
+/** Whether this installation serves a team without a person at it. */
+export const isServer = ({ localServer, serverMode }: Pick<Application, 'localServer' | 'serverMode'>): boolean =>
+  localServer !== null || serverMode !== null;

@@ -1,26 +1,29 @@
 /** What agent programs are given of the application: its tools, its folders and the keys that a person saved. */
 import { randomUUID } from 'node:crypto';
 import { mkdirSync, rmSync } from 'node:fs';
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { Effect } from 'effect';
 import { type MemoryContext, memoryContextUpdate } from '../backend/agent/prompts/memory-context.ts';
 import { type SectionTeammates, sectionTeammatesUpdate } from '../backend/agent/prompts/section-teammates.ts';
 import { closedPlaces } from '../backend/providers/clients/closed-places.ts';
 import type { ProviderClientContext } from '../backend/providers/clients/drivers/driver.ts';
+import { serverReadsFor } from '../backend/providers/clients/server-reads.ts';
 import { confineSpawnTarget } from '../backend/providers/confinement/confine-spawn-target.ts';
 import { statePathsOf } from '../backend/providers/confinement/state-paths.ts';
 import { assertWindowsScriptArgs, resolveAgentCommand } from '../backend/providers/custom/agent-command.ts';
-import type { Application } from './application.ts';
+import { type Application, isServer } from './application.ts';
 
 const emptyFolder = (path: string): string => {
   mkdirSync(path, { recursive: true, mode: 0o700 });
   return path;
 };
 
-export const providerClientContext = ({
-  folders: { userData },
-  services,
-}: Application): Omit<ProviderClientContext, 'processes' | 'accountEnvironment'> => {
+export const providerClientContext = (
+  application: Application,
+): Omit<ProviderClientContext, 'processes' | 'accountEnvironment'> => {
+  const { folders, services } = application;
+  const { userData } = folders;
   // Files of the last run hold tokens that nobody takes any more.
   const privateFolder = join(userData, 'program-files');
   rmSync(privateFolder, { recursive: true, force: true });
@@ -32,7 +35,12 @@ export const providerClientContext = ({
   return {
     agentEnvironment: () => ({}), // TODO(github): the sign-in to GitHub.
     closedPlaces: () => closedPlaces(userData),
-    serverReads: () => null, // TODO(server-mode): what agents may read on a server.
+    serverReads: () => {
+      if (!isServer(application)) return null;
+      const { runtimeFolder: runtimeDirectory = join(userData, 'run') } = application.serverMode ?? {};
+      const sharedRoot = services.agents.folders.shared;
+      return serverReadsFor({ home: homedir(), agentHome: folders.home, userData, runtimeDirectory, sharedRoot });
+    },
     toolBridge: { register: (namespaces, call) => services.toolBridge.register(namespaces, call) },
     turnContext: {
       memories: (delivered, current) => memoryContextUpdate(delivered as MemoryContext | undefined, current as MemoryContext),

@@ -138,9 +138,9 @@ const createAttention = ({ services }: Application): AttentionRegistry => {
     questionAutoPick: () => questionAutoPick.get(),
     // TODO(channels): false for the threads of channels and for other chats that people share.
     personalThread: () => true,
-    // TODO(team-host): in the name of the member who answered.
-    sendAnswer: (agentId, text) => {
-      const sent = services.agentService.sendMessage({ agentId, text }, { caller: localCaller });
+    sendAnswer: (agentId, text, sender) => {
+      const caller = { ...localCaller, member: sender ?? null };
+      const sent = services.agentService.sendMessage({ agentId, text }, { caller });
       runCauseEffect(sent).catch((failure) => agentEvents.emitError('answer_not_sent', failure, agentId));
     },
     emit: agentEvents.emit,
@@ -169,7 +169,7 @@ const createDeliveryRoutes = ({ services }: Application): DeliveryRoutes =>
     memberMayUse: (memberId, agentId) => services.teamDoorkeeper.mayChat(memberId, agentId),
   });
 
-const createTurns = ({ serverMode, services, shutDown, teardown }: Application): Turns => {
+const createTurns = ({ localServer, serverMode, services, shutDown, teardown }: Application): Turns => {
   const {
     agentEvents,
     agents,
@@ -202,7 +202,7 @@ const createTurns = ({ serverMode, services, shutDown, teardown }: Application):
     prompts: promptTexts,
     steps: toolSteps,
     details: stepDetails,
-    session: sessionContextFor({ serverMode, services }),
+    session: sessionContextFor({ localServer, serverMode, services }),
     hooks: {
       emit: agentEvents.emit,
       emitError: agentEvents.emitError,

@@ -15,7 +15,7 @@ import { runCauseEffect } from '../../backend/core/effect-boundary.ts';
 import { createTevuLogger } from '../../backend/core/logger.ts';
 import { closedPlaces } from '../../backend/providers/clients/closed-places.ts';
 import { localCapability } from '../../backend/spaces/principal.ts';
-import type { Application, Builders } from '../application.ts';
+import { type Application, type Builders, isServer } from '../application.ts';
 import { FileDesk } from '../files/file-desk.ts';
 import { JoinedFiles } from '../files/joined-files.ts';
 import { OutsideFiles } from '../files/outside-files.ts';
@@ -62,7 +62,8 @@ const createStepDetails = ({ services, teardown }: Application): StepDetails => 
 };
 
 /** What an agent's program is told when a session starts. */
-export const sessionContextFor = ({ serverMode, services }: Pick<Application, 'serverMode' | 'services'>): SessionContext => {
+export const sessionContextFor = (application: Pick<Application, 'localServer' | 'serverMode' | 'services'>): SessionContext => {
+  const { services } = application;
   const { agents, preferences, sidebarLayouts, spaces } = services;
   const agentDefaults = () => preferences.agentDefaults.get();
   const sectionTeammates = (agentId: string) => {
@@ -74,7 +75,7 @@ export const sessionContextFor = ({ serverMode, services }: Pick<Application, 's
     instructions: sessionInstructions({
       sharedRoot: () => agents.folders.shared,
       agentDefaults,
-      isServerHost: serverMode !== null,
+      isServerHost: isServer(application),
       memories: () => services.memories,
       vault: () => null, // TODO(vault): what the vault holds for the agent.
       automationCommand: () => null, // TODO(routines): the command with which agents run their automations.
@@ -83,6 +84,7 @@ export const sessionContextFor = ({ serverMode, services }: Pick<Application, 's
     }),
     standing: (agent) => [standingProfile(agent, agentDefaults()), sectionTeammates(agent.id)],
     dynamicTools: () => services.tools.sessionTools(),
+    isServer: isServer(application),
   };
 };
 

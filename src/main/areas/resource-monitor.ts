@@ -1,7 +1,7 @@
 import { runCauseEffect } from '../../backend/core/effect-boundary.ts';
 import type { ShellProcess } from '../../backend/core/resource-monitor/process-groups.ts';
 import { ResourceMonitor, type ResourceSources } from '../../backend/core/resource-monitor/resource-monitor.ts';
-import type { Application, Builders } from '../application.ts';
+import { type Application, type Builders, isServer } from '../application.ts';
 
 const TYPES: Readonly<Record<string, string>> = { browser: 'Browser', renderer: 'Tab' };
 
@@ -39,13 +39,14 @@ const onWork =
 const createResourceMonitor = (application: Application): ResourceMonitor => {
   const { desktop, folders, pages, services } = application;
   const shellProcesses = async (): Promise<ShellProcess[]> => {
+    if (isServer(application)) return [];
     const { shell } = await desktop;
     return (await shell.processes()).map(({ type, id }) => ({ type: TYPES[type] ?? type, pid: id }));
   };
   return new ResourceMonitor({
     userDataPath: folders.userData,
     codeFolder: import.meta.dirname,
-    isServer: false,
+    isServer: isServer(application),
     trace: services.performanceTrace,
     sources: {
       shellProcesses,

@@ -3,6 +3,7 @@ import { errorMessage } from '@tevu/contracts/user-errors';
 import { isFixedSourceText } from '@tevu/i18n/source-recognition';
 import { sourceText } from '@tevu/i18n/source-text';
 import { AgentNotFoundError } from '../../backend/agent/roster/settings/settings-agents.ts';
+import { AgentSettingsRefused } from '../../backend/agent/service/failures.ts';
 import { WorkspacePathError } from '../../backend/attachments/workspace-paths.ts';
 import { createTevuLogger } from '../../backend/core/logger.ts';
 import { ProjectSpaceError } from '../../backend/spaces/project-space-error.ts';
@@ -31,6 +32,7 @@ export const httpErrorOf = (failure: unknown): HttpError => {
   if (failure instanceof HttpError) return failure;
   const message = errorMessage(failure, '');
   if (failure instanceof WorkspacePathError) return new HttpError(404, failure.memberMessage);
+  if (failure instanceof AgentSettingsRefused) return new HttpError(400, message);
   if (failure instanceof AgentNotFoundError) return new HttpError(404, message);
   if (failure instanceof TeamRefusal) return new HttpError(REFUSALS[failure.kind], message);
   if (failure instanceof ProjectSpaceError) {

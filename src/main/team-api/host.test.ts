@@ -1,8 +1,9 @@
 import type { AgentAccessLevel } from '@tevu/contracts/agent-access';
+import type { AgentModelOption } from '@tevu/contracts/agents';
 import { TEAM_HEADERS } from '@tevu/contracts/team-protocol/headers';
 import { TEAM_API_ROUTES } from '@tevu/contracts/team-protocol/routes';
 import type { TeamRoute } from '@tevu/contracts/team-protocol/routes/route';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { runCauseEffect } from '../../backend/core/effect-boundary.ts';
 import { localCapability } from '../../backend/spaces/principal.ts';
 import { SpaceAdministration } from '../../backend/spaces/space-administration.ts';
@@ -182,4 +183,20 @@ test('an administrator names the server and sets who may use which agent', async
   for (const wrong of [{}, { serverName: 'abc' }, { logo: { mimeType: 'image/png', data: 'none' } }]) {
     expect(await statusOf(cat.call(hostAdmin.identity, wrong))).toBe(400);
   }
+});
+
+test('a member does not move an agent to another account while it works', async () => {
+  const host = await temporaryHost();
+  const { id: agentId } = await host.createAgent('Ada');
+  const ben = await host.join('ben');
+  const { agents: roster, conversations, providers } = host.application.services;
+  const threadId = roster.store.ensureThreadIdNow(agentId);
+  const snapshot = conversations.runtime.ensureSnapshot(agentId, threadId);
+  snapshot.activeTurnId = 'turn';
+  const change = { agentId, provider: 'claude', model: 'claude-sonnet-5' } as const;
+  await expect(ben.call(agent.one, change)).rejects.toMatchObject({ status: 400 });
+  vi.spyOn(providers.runtime, 'requireProviderOn').mockReturnValue();
+  const listed = { id: change.model, provider: change.provider, supportedReasoningEfforts: [] } as unknown as AgentModelOption;
+  vi.spyOn(providers.runtime.models, 'current', 'get').mockReturnValue([listed]);
+  await expect(ben.call(agent.one, change)).rejects.toMatchObject({ status: 400, message: expect.stringContaining('working') });
 });

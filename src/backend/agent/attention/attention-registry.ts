@@ -55,8 +55,8 @@ export interface AttentionOptions {
   /** Whether the chat is between one person and the agent: only there questions are answered for the person. */
   readonly personalThread: (threadId: string) => boolean;
   readonly clock?: AutoPickClock;
-  /** Writes to the agent in the person's name. */
-  readonly sendAnswer: (agentId: string, text: string) => void;
+  /** Writes to the agent in the name of the member who answered, or of the person at this computer. */
+  readonly sendAnswer: (agentId: string, text: string, sender: Responder['sender']) => void;
   readonly emit: (event: AgentEvent) => void;
   readonly emitError: (code: string, failure: unknown, agentId?: string) => void;
   readonly emitRuntimeSnapshot: () => void;

@@ -32,8 +32,8 @@ export interface PromptPorts {
   readonly personalThread: (threadId: string) => boolean;
   readonly questionAutoPick: () => QuestionAutoPickPreference;
   readonly clock?: AutoPickClock;
-  /** Writes to the agent in the person's name. */
-  readonly sendAnswer: (agentId: string, text: string) => void;
+  /** Writes to the agent in the name of the member who answered, or of the person at this computer. */
+  readonly sendAnswer: (agentId: string, text: string, sender: Responder['sender']) => void;
   readonly emit: (event: AgentEvent) => void;
   readonly emitError: (code: string, failure: unknown, agentId?: string) => void;
 }
@@ -114,7 +114,7 @@ export class Prompts {
     const end = prompt.form.answer(answers, responder);
     if (!this.#remove(prompt)) return;
     try {
-      if (end.message !== undefined) this.#ports.sendAnswer(prompt.agentId, end.message);
+      if (end.message !== undefined) this.#ports.sendAnswer(prompt.agentId, end.message, responder?.sender);
       prompt.client.respond(prompt.request.id, end.reply);
       this.#write(prompt, end, done);
     } catch (failure) {

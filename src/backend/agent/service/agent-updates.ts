@@ -16,6 +16,8 @@ export interface UpdateOptions {
   readonly initiatingAgentId?: string;
   /** Runs right before the write; its throw refuses it. */
   readonly assertWritable?: () => void;
+  /** For programs that cannot show a change that waits until the agent's work is done. */
+  readonly refuseWhileBusy?: boolean;
 }
 
 /** `leaveUsageLimit`: the agent returns to the model that it has now as soon as that one works again. */
@@ -64,7 +66,7 @@ export const agentUpdates = ({
   };
 
   /** Where and on what the agent runs from now on, or once it does not work any more. */
-  const runtimeAfter = (agent: StoredAgent, change: RuntimeChange): Partial<AgentUpdate> => {
+  const runtimeAfter = (agent: StoredAgent, change: RuntimeChange, refuseWhileBusy: boolean): Partial<AgentUpdate> => {
     const listed = listedModel(agent, change);
     const provider = change.provider ?? listed?.provider ?? agent.provider;
     const isMoved = provider !== agent.provider;
@@ -89,13 +91,20 @@ export const agentUpdates = ({
     if ((!isMoved && account === accountOf(agent)) || !isAtWork(agent.id)) {
       return { ...runtime, providerAccountId: added, pendingRuntime: null };
     }
+    if (refuseWhileBusy) {
+      const working = conversations.runtime.anyWorkingSnapshot(agent.id);
+      const isTask = working !== null && working.threadId !== agent.threadId;
+      throw new AgentSettingsRefused(
+        sourceText(isTask ? 'error.agent.waitForTasksBeforeProviderChange' : 'error.agent.waitBeforeProviderChange'),
+      );
+    }
     const unchanged = { provider: undefined, model: undefined, reasoningEffort: undefined, providerAccountId: undefined };
     return { ...unchanged, pendingRuntime: { ...runtime, ...(added !== null && { providerAccountId: added }) } };
   };
 
   const updateAgentNow: AgentUpdates['updateAgentNow'] = (
     { leaveUsageLimit = false, ...change },
-    { initiatingAgentId, assertWritable } = {},
+    { initiatingAgentId, assertWritable, refuseWhileBusy = false } = {},
   ) =>
     database.transaction(() => {
       assertWritable?.();
@@ -107,7 +116,7 @@ export const agentUpdates = ({
       const chosenReturn = leaveUsageLimit ? left : null;
       const usageLimitReturn = isRuntimeAsked && change.usageLimitReturn === undefined ? chosenReturn : change.usageLimitReturn;
       return store.update(
-        { ...change, ...(isRuntimeAsked && runtimeAfter(agent, change)), usageLimitReturn },
+        { ...change, ...(isRuntimeAsked && runtimeAfter(agent, change, refuseWhileBusy)), usageLimitReturn },
         { initiatingAgentId },
       );
     });

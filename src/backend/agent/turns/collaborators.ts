@@ -56,6 +56,8 @@ export interface PromptTexts {
 
 /** What a program is told when it loads a session. */
 export interface SessionContext {
+  /** Whether the agents work for a team, on a computer at which nobody sits. */
+  readonly isServer: boolean;
   /** `developerInstructions`, and for some programs what they send along with their turns. */
   instructions(agent: AgentSummary, place: { readonly threadId: string; readonly isSideThread: boolean }): Promise<object>;
   /** What the instructions say that must reach the agent's next turn when it changes. */

@@ -61,7 +61,7 @@ export class SessionParameters {
 
   /** Of `turn/start`, but for what the turn reads. */
   turn(agent: AgentSummary, client: AgentProviderClient): object {
-    const { hooks, providers } = this.#ports;
+    const { context, hooks, providers } = this.#ports;
     const mode = hooks.approvalMode(agent.id);
     const sharedRoot = hooks.sharedRoot();
     return {
@@ -72,7 +72,7 @@ export class SessionParameters {
       runtimeWorkspaceRoots: workspaceWritableRoots(agent, sharedRoot),
       approvalPolicy: codexApprovalPolicy(agent, mode),
       ...(client.provider === 'codex'
-        ? { ...codexTurnReach(agent, sharedRoot, mode), ...codexServiceTier(agent, providers.models.current) }
+        ? { ...codexTurnReach(agent, sharedRoot, mode, context.isServer), ...codexServiceTier(agent, providers.models.current) }
         : { sandboxPolicy: codexSandboxPolicy(agent, sharedRoot, mode), ...this.#limits(agent, client) }),
     };
   }

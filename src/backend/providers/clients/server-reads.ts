@@ -15,11 +15,13 @@ export interface ServerReads {
 
 interface ServerFolders {
   readonly home: string;
+  /** The folder with the workspaces, which people open too. */
+  readonly agentHome: string;
   readonly userData: string;
   readonly runtimeDirectory: string;
   readonly sharedRoot: string;
 }
-export const serverReadsFor = ({ home, userData, runtimeDirectory, sharedRoot }: ServerFolders): ServerReads => ({
+export const serverReadsFor = ({ home, agentHome, userData, runtimeDirectory, sharedRoot }: ServerFolders): ServerReads => ({
   closed: [home, userData, runtimeDirectory],
   // The keys of agents are not among them: an agent gets the folder with its own keys, and no other's.
   open: [
@@ -31,8 +33,9 @@ export const serverReadsFor = ({ home, userData, runtimeDirectory, sharedRoot }:
       'provider-state/github',
       'provider-state/claude-skill-plugins',
     ].map((path) => join(userData, path)),
-    ...['Tevu', 'Downloads', '.agents/skills', '.gitconfig', '.config/git', '.local/bin', '.codex/tmp', '.codex/skills'].map(
-      (path) => join(home, path),
+    agentHome,
+    ...['Downloads', '.agents/skills', '.gitconfig', '.config/git', '.local/bin', '.codex/tmp', '.codex/skills'].map((path) =>
+      join(home, path),
     ),
   ],
   sharedRoot,

@@ -83,7 +83,10 @@ export const serveAgents = (api: TeamApi, application: Application): void => {
   api.serve('agent', {
     one: (change, caller) => {
       if (change.provider !== undefined) requireKnownProvider(caller, change.provider);
-      return agentService.updateAgent(change, { assertWritable: () => requireAgent(caller, change.agentId, 'manage') });
+      return agentService.updateAgent(change, {
+        assertWritable: () => requireAgent(caller, change.agentId, 'manage'),
+        refuseWhileBusy: true,
+      });
     },
     delete: ({ agentId }) => agentService.deleteAgent(agentId),
     duplicate: ({ agentId }, caller) => Effect.map(agentService.duplicateAgent(agentId, caller.scope), shownIn(caller)),

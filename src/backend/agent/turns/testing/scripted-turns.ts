@@ -127,7 +127,7 @@ export const scriptedTurns = (
     prompts,
     steps,
     details: { observe: () => {}, summary: () => ({}), turnEnded: () => {} },
-    session: { instructions: async () => ({}), standing: () => [], dynamicTools: () => [] },
+    session: { isServer: false, instructions: async () => ({}), standing: () => [], dynamicTools: () => [] },
     hooks: {
       emit,
       emitError,

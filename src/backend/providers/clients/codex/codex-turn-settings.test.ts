@@ -16,7 +16,7 @@ it.each([
 ] as const)('an agent with %s access in the mode %s asks %s', (access, mode, policy, reach, approvalsReviewer) => {
   const agent = { access, workspacePath: '/work' };
   expect(codexApprovalPolicy(agent, mode)).toBe(policy);
-  expect(codexTurnReach(agent, '/shared', mode)).toEqual({ ...reach, approvalsReviewer });
+  expect(codexTurnReach(agent, '/shared', mode, false)).toEqual({ ...reach, approvalsReviewer });
   expect(codexTurnReach(agent, '/shared', mode, true)).toEqual({ permissions: 'tevu-server', approvalsReviewer });
 });
 

@@ -58,7 +58,7 @@ export const codexApprovalsReviewer = (approvalMode: ApprovalMode): 'auto_review
 const canClosePlaces = process.platform !== 'win32';
 
 /** The fields of a turn start that say how far the agent reaches. The program refuses a policy and a profile together. */
-export const codexTurnReach = (agent: Workspace, sharedRoot: string, approvalMode: ApprovalMode, isServer = false) => {
+export const codexTurnReach = (agent: Workspace, sharedRoot: string, approvalMode: ApprovalMode, isServer: boolean) => {
   const approvalsReviewer = codexApprovalsReviewer(approvalMode);
   if (isServer) return { approvalsReviewer, permissions: CODEX_SERVER_PROFILE };
   if (canClosePlaces && codexWorkspaceWrite(agent, approvalMode)) {
