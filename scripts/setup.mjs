@@ -47,16 +47,19 @@ async function installPackages() {
   const wanted = createHash('sha256')
     .update(readFileSync(join(root, 'package-lock.json')))
     .digest('hex');
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return;
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return false;
   console.log('Installing packages. This happens once, and again when they change.');
   const status = await supervise('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], { cwd: root, shell: windows });
   if (status !== 0) stop('The packages could not be installed: see the lines above, then run the command again.');
   writeFileSync(stamp, wanted);
+  return true;
 }
 
-function installedRuntime() {
+/** What was installed is looked at once: to start the runtime only for its version takes longer than everything else here. */
+function installedRuntime(isNew) {
   const { dependencies } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
   const runtime = join(root, 'node_modules', 'node', 'bin', windows ? 'node.exe' : 'node');
+  if (!isNew && existsSync(runtime)) return runtime;
   const version = existsSync(runtime) ? spawnSync(runtime, ['-v'], { encoding: 'utf8' }).stdout.trim() : 'missing';
   if (version !== `v${dependencies.node}`) {
     stop(`Tevu needs its own Node ${dependencies.node} but found ${version}: delete node_modules and run the command again.`);
@@ -151,12 +154,13 @@ function browser() {
 
 const [step, ...rest] = process.argv.slice(2);
 if (!Object.hasOwn(steps, step ?? '')) stop(`Choose one of: ${Object.keys(steps).join(', ')}.`);
-await installPackages();
-const runtime = installedRuntime();
+const runtime = installedRuntime(await installPackages());
 const status = await supervise(runtime, [join(root, 'scripts', steps[step]), ...rest], {
   env: {
     ...process.env,
     ...(['check', 'server'].includes(step) ? {} : { TEVU_BROWSER: browser() }),
+    // The next build clears it away.
+    ...(step === 'start' ? { NODE_COMPILE_CACHE: join(root, 'build', 'compiled') } : {}),
     PATH: `${dirname(runtime)}${delimiter}${process.env.PATH ?? ''}`,
   },
 });

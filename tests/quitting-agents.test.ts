@@ -24,10 +24,11 @@ test('an application that quits while ten agents write keeps every word that was
     await using application = await startApplication(options);
     const { page } = application;
     await page.exposeFunction('keep', (event: AgentEvent) => {
-      if (event.type === 'conversation-delta') shown.set(event.agentId, (shown.get(event.agentId) ?? '') + event.delta);
-      if (event.type !== 'conversation') return;
-      const answer = event.snapshot.messages.findLast(({ author }) => author === 'assistant');
-      if (answer) shown.set(event.snapshot.agentId, answer.text);
+      if (event.type !== 'conversation-changed') return;
+      const { agentId, growth, messages } = event;
+      for (const { text } of growth) shown.set(agentId, (shown.get(agentId) ?? '') + text);
+      const answer = messages.find(({ author }) => author === 'assistant');
+      if (answer) shown.set(agentId, answer.text);
     });
     await page.evaluate(() => tevu.agent.onEvent((event) => keep(event)));
     const names = Array.from({ length: 10 }, (_, number) => `Agent ${number}`);

@@ -2,17 +2,16 @@
 import { readFileSync } from 'node:fs';
 import { schemeOrigin } from '@tevu/contracts/custom-schemes';
 import { translateFor } from '@tevu/i18n/translate-for';
-import { claimInstance } from '@tevu/shell/instance-lock';
-import { hasDisplay, startShell } from '@tevu/shell/shell';
+import { hasDisplay } from '@tevu/shell/has-display';
+import { startShell } from '@tevu/shell/shell';
 import { legacyEnvValue } from '../backend/core/environment.ts';
 import { createTevuLogger } from '../backend/core/logger.ts';
 import { buildInfo } from './build-info.ts';
-import { type ApplicationFolders, applicationFolders } from './folders.ts';
+import { applicationFolders } from './folders.ts';
 import { stopStuckExitAfterLimit } from './life-cycle/stuck-exit.ts';
 import { readSelfHostedSignalOrigin } from './pages/content-policy.ts';
 import type { RunningApplication } from './run-application.ts';
-import { removeClaudeCodeSessionEnvironment } from './start-up/agent-session-environment.ts';
-import { closeDataFolder } from './start-up/closed-folder.ts';
+import { browserProgram, debugPortOf, type FirstSteps, takeFirstSteps, WINDOW_CLASS } from './start-up/first-steps.ts';
 import { migrateLegacyBrowserPartitions, migrateLegacyProfileFiles, profileMigrationWarning } from './start-up/legacy-profile.ts';
 import { prepareGraphics } from './start-up/linux-graphics.ts';
 import { writeMainLog } from './start-up/main-log.ts';
@@ -26,28 +25,24 @@ export interface Bundles {
   readonly pagesFolder: string;
 }
 
-export const start = async (bundles: Bundles): Promise<void> => {
+/** Whoever has taken the first steps already hands them in. */
+export const start = async (bundles: Bundles, begun?: Promise<FirstSteps>): Promise<void> => {
   const launchArguments = process.argv.slice(2);
-  const folders = applicationFolders(launchArguments);
   try {
-    await startIn(folders, launchArguments, bundles);
+    await goOn(await (begun ?? takeFirstSteps(launchArguments, buildInfo().isPackaged)), bundles);
   } catch (failure) {
+    const folders = applicationFolders(launchArguments);
     const { tellFailedStart } = await import('./start-up/failed-start.ts');
     await tellFailedStart({ failure, userData: folders.userData, translate: translateFor('en'), messageBoxes: null });
     process.exit(1);
   }
 };
 
-const startIn = async (
-  folders: ApplicationFolders,
-  launchArguments: readonly string[],
+const goOn = async (
+  { launchArguments, folders, lock, browser }: FirstSteps,
   { bridgeScript, pagesFolder }: Bundles,
 ): Promise<void> => {
   const build = buildInfo();
-  const lock = await claimInstance(folders.userData, { arguments: launchArguments, workingDirectory: process.cwd() });
-  if (!lock) process.exit(0);
-  closeDataFolder(folders.userData);
-
   const running = Promise.withResolvers<RunningApplication>();
   for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) {
     process.on(signal, async () => {
@@ -57,23 +52,22 @@ const startIn = async (
   }
   writeMainLog(folders.logs);
   stopStuckExitAfterLimit(folders.logs);
-  removeClaudeCodeSessionEnvironment(process.env);
   if (!hasDisplay()) logger.info('There is no display, so the windows of Tevu stay invisible.');
 
   const graphics = prepareGraphics(folders, hasDisplay());
   const signalOrigins = readSignalOrigins();
-  const debugPort = build.isPackaged ? undefined : process.env.TEVU_DEV_DEBUG_PORT;
   const shell = startShell({
-    browser: process.env.TEVU_BROWSER ?? 'chromium',
+    browser: browserProgram(),
+    begun: browser,
     profile: folders.browser,
-    windowClass: 'Tevu',
+    windowClass: WINDOW_CLASS,
     pageOrigins: [schemeOrigin('app')],
     permissions: ['microphone', 'clipboard-write'],
     pageScript: readFileSync(bridgeScript, 'utf8'),
     reachableHosts: signalOrigins.map((origin) => new URL(origin).hostname),
     softwareDrawing: hasDisplay() && !graphics.hardwareAcceleration,
     developerTools: !build.isPackaged && process.env.TEVU_DEV_TOOLS === '1',
-    debugPort: debugPort ? Number(debugPort) : null,
+    debugPort: debugPortOf(build.isPackaged),
     onRequest: async (request) => {
       const application = await running.promise;
       return application.answer(request);

@@ -4,8 +4,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import type { Readable } from 'node:stream';
+import { setTimeout as delay } from 'node:timers/promises';
 import { promisify } from 'node:util';
-import { eventually } from './eventually.ts';
 
 const run = promisify(execFile);
 
@@ -42,7 +42,8 @@ export class Screen {
     const environment = { DISPLAY: `:${display}`, DBUS_SESSION_BUS_ADDRESS: address! };
     const screen = new Screen(environment, folder, [bus, server]);
     screen.start('openbox');
-    await eventually(() => screen.control('get_num_desktops'));
+    // Until the window manager is there.
+    while ((await screen.control('get_num_desktops').catch(() => null)) === null) await delay(20);
     return screen;
   }
 

@@ -48,10 +48,10 @@ export const conversationChangesFields = {
   isCut: flag,
 };
 const changes = record(conversationChangesFields);
-export interface ConversationChanges extends TypeOf<typeof changes> {
+export interface ChatUpdate extends TypeOf<typeof changes> {
   messages: ConversationMessage[];
 }
-export type UnnumberedChanges = Omit<ConversationChanges, 'number' | 'firstNumber'>;
+export type UnnumberedUpdate = Omit<ChatUpdate, 'number' | 'firstNumber'>;
 
 const NOTHING = { growth: [], messages: [], sameTexts: [], places: [], removedMessageIds: [] };
 
@@ -68,7 +68,7 @@ export const changesOfDelta = ({
   readonly messageId: string;
   readonly delta: string;
   readonly revision: number;
-}): UnnumberedChanges => ({ ...NOTHING, agentId, threadId, revision, growth: [{ messageId, text: delta, revision }] });
+}): UnnumberedUpdate => ({ ...NOTHING, agentId, threadId, revision, growth: [{ messageId, text: delta, revision }] });
 
 const isSame = (one: unknown, other: unknown): boolean => one === other || JSON.stringify(one) === JSON.stringify(other);
 
@@ -99,9 +99,9 @@ const placesBefore = (order: readonly string[]): ((id: string) => boolean) => {
  * What leads from one snapshot of a chat to a later one. Messages that did not change must be the same objects in both, so that a
  * long chat costs no more than a short one.
  */
-export const changesBetween = (before: ConversationSnapshot, after: ConversationSnapshot): UnnumberedChanges => {
+export const changesBetween = (before: ConversationSnapshot, after: ConversationSnapshot): UnnumberedUpdate => {
   const { agentId, threadId, activeTurnId, revision } = after;
-  const changes = { ...structuredClone(NOTHING), agentId, threadId, activeTurnId, revision } as UnnumberedChanges;
+  const changes = { ...structuredClone(NOTHING), agentId, threadId, activeTurnId, revision } as UnnumberedUpdate;
   const known = new Map(before.messages.map((message) => [message.id, message]));
   const isLeft = new Set(after.messages.map(({ id }) => id));
   for (const id of known.keys()) if (!isLeft.has(id)) changes.removedMessageIds.push(id);
@@ -130,7 +130,7 @@ export const changesBetween = (before: ConversationSnapshot, after: Conversation
 };
 
 /** One event in the place of two that follow each other. */
-export const joinChanges = (waiting: ConversationChanges, next: ConversationChanges): ConversationChanges => {
+export const joinChanges = (waiting: ChatUpdate, next: ChatUpdate): ChatUpdate => {
   const { firstNumber } = waiting;
   if (waiting.isCut || next.isCut) return { ...next, ...NOTHING, firstNumber, isCut: true };
   const isRemoved = new Set(next.removedMessageIds);
@@ -169,8 +169,8 @@ export const joinChanges = (waiting: ConversationChanges, next: ConversationChan
 };
 
 /** The same event without its texts. */
-export const cutChanges = (changes: ConversationChanges): ConversationChanges => ({ ...changes, ...NOTHING, isCut: true });
+export const cutChanges = (changes: ChatUpdate): ChatUpdate => ({ ...changes, ...NOTHING, isCut: true });
 
 /** About how long the event is as text. */
-export const lengthOfChanges = ({ growth, messages, places }: ConversationChanges): number =>
+export const lengthOfChanges = ({ growth, messages, places }: ChatUpdate): number =>
   [...growth, ...messages].reduce((sum, { text }) => sum + text.length + 200, 100 * places.length);

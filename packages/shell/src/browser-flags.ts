@@ -1,3 +1,5 @@
+import { statfsSync } from 'node:fs';
+
 export interface BrowserSettings {
   readonly profile: string;
   readonly headless: boolean;
@@ -9,8 +11,6 @@ export interface BrowserSettings {
   readonly debugPort: number | null;
   /** Draws without the graphics hardware. */
   readonly softwareDrawing?: boolean;
-  /** Hears what the browser writes about its own troubles. */
-  readonly onOutput?: (text: string) => void;
 }
 
 /** Chromium honours only the last list of disabled features: this is the only one. */
@@ -25,6 +25,17 @@ const DISABLED_FEATURES = [
   // peers would get names of this network in place of addresses, and could not look them up
   'WebRtcHideLocalIpsWithMdns',
 ];
+
+/** The browser ends when the memory that its processes share runs out; where that is short it takes files instead. */
+const ENOUGH_SHARED_BYTES = 4_080_218_931;
+const isSharedMemoryShort = (): boolean => {
+  try {
+    const { bavail, bsize } = statfsSync('/dev/shm');
+    return bavail * bsize < ENOUGH_SHARED_BYTES;
+  } catch {
+    return false;
+  }
+};
 
 /** A browser that shows the application's windows and nothing else, and that talks to nobody by itself. */
 export const browserFlags = (settings: BrowserSettings): string[] => [
@@ -61,6 +72,7 @@ export const browserFlags = (settings: BrowserSettings): string[] => [
   '--disable-renderer-backgrounding',
   '--autoplay-policy=no-user-gesture-required',
 
+  ...(isSharedMemoryShort() ? ['--disable-dev-shm-usage'] : []),
   ...(settings.softwareDrawing ? ['--disable-gpu'] : []),
   ...(settings.headless ? ['--headless=new', '--screen-info={1600x1000}'] : []),
   // Chromium's sandbox refuses to run for root, and only then may it be missing; the second flag hides the bar about it

@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn, spawnSync } from 'node:child_process';
-import { mkdirSync, readlinkSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, readlinkSync, rmSync } from 'node:fs';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
@@ -37,6 +37,7 @@ export class Chromium {
   readonly ended: Promise<BrowserEnd>;
   readonly #process: ChildProcess;
   #output = '';
+  #hear: (text: string) => void = () => {};
   #isStopping = false;
 
   /** Starts the browser program on a profile. Whoever calls owns the profile: one browser can run on each. */
@@ -61,8 +62,14 @@ export class Chromium {
     }
   }
 
+  /** Tells what the browser writes about its own troubles, also what it has written so far. */
+  hear(listener: (text: string) => void): void {
+    this.#hear = listener;
+    if (this.#output !== '') listener(this.#output);
+  }
+
   private constructor(program: string, settings: BrowserSettings) {
-    this.#process = spawn(program, browserFlags(settings), {
+    this.#process = spawn(behindWrapper(program), browserFlags(settings), {
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
       // its own group, so that a terminal's interrupt reaches only this process, which then ends the browser in order
       detached: process.platform !== 'win32',
@@ -71,7 +78,7 @@ export class Chromium {
     const [, , errors, output, input] = this.#process.stdio;
     (errors as Readable).setEncoding('utf8').on('data', (text: string) => {
       this.#output = (this.#output + text).slice(-KEPT_OUTPUT);
-      settings.onOutput?.(text);
+      this.#hear(text);
     });
     this.pipe = new DevToolsPipe(output as Writable, input as Readable);
     this.ended = new Promise((resolve) => {
@@ -104,6 +111,12 @@ export class Chromium {
     }
   }
 }
+
+/** Debian starts the browser by a script that looks for settings which do not count here, and takes its time for it. */
+const behindWrapper = (program: string): string => {
+  const own = '/usr/lib/chromium/chromium';
+  return ['chromium', '/usr/bin/chromium'].includes(program) && existsSync(own) ? own : program;
+};
 
 /** A profile that was copied from another computer, or whose computer was renamed, carries a lock that nobody will ever open. */
 const removeForeignLock = (profile: string): void => {

@@ -4,6 +4,7 @@ import { CLIPBOARD_ORIGIN, Clipboard } from './clipboard.ts';
 import { Dialogs } from './dialogs.ts';
 import { Displays } from './displays.ts';
 import { type ShellFeature, unsupportedFeatures } from './features.ts';
+import { hasDisplay } from './has-display.ts';
 import { Helper } from './helper.ts';
 import { KeepAwake } from './keep-awake.ts';
 import { Notifications } from './notifications.ts';
@@ -31,6 +32,8 @@ export interface LeaveAttempt {
 export interface ShellOptions {
   /** The Chromium-family program. */
   readonly browser: string;
+  /** One that runs already, with the same settings. It is started anew when that failed. */
+  readonly begun?: Promise<Chromium> | null;
   /** Folder of the browser's profile; the caller owns it. */
   readonly profile: string;
   /** By default, where there is no display. */
@@ -84,19 +87,22 @@ export interface Shell {
 export const startShell = async (options: ShellOptions): Promise<Shell> => {
   const isHeadless = options.headless ?? !hasDisplay();
   const { pageOrigins, debugPort = null, reachableHosts = [], log = () => {} } = options;
-  const transfers = await TransferServer.start();
-  const browser = await Chromium.start(options.browser, {
+  const settings = {
     profile: options.profile,
     headless: isHeadless,
     windowClass: options.windowClass,
     reachableHosts,
     debugPort,
     softwareDrawing: options.softwareDrawing,
-    onOutput: options.onOutput,
-  }).catch((failure: unknown) => {
+  };
+  const start = () => Chromium.start(options.browser, settings);
+  const starting = options.begun?.catch(start) ?? start();
+  const transfers = await TransferServer.start();
+  const browser = await starting.catch((failure: unknown) => {
     transfers.stop();
     throw failure;
   });
+  if (options.onOutput) browser.hear(options.onOutput);
   const stop = async () => {
     await browser.stop();
     transfers.stop();
@@ -148,6 +154,3 @@ export const startShell = async (options: ShellOptions): Promise<Shell> => {
     stop,
   };
 };
-
-export const hasDisplay = (): boolean =>
-  process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);

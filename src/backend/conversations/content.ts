@@ -14,9 +14,16 @@ export const copyOf = <Value>(value: Value): Value => {
 
 export const isSameContent = (one: unknown, other: unknown): boolean => {
   if (one === other) return true;
+  if (Array.isArray(one) && Array.isArray(other)) {
+    return (
+      one.length === other.length && one.every((entry, index) => entry === other[index] || isSameContent(entry, other[index]))
+    );
+  }
   if (!isObject(one) || !isObject(other) || Array.isArray(one) !== Array.isArray(other)) return false;
-  for (const key of Object.keys(one)) if (!isSameContent(one[key], other[key])) return false;
-  return Object.keys(other).every((key) => other[key] === undefined || one[key] !== undefined);
+  // All messages of a chat are compared with each change of it: no lists of keys are made for that.
+  for (const key in one) if (one[key] !== other[key] && !isSameContent(one[key], other[key])) return false;
+  for (const key in other) if (other[key] !== undefined && one[key] === undefined) return false;
+  return true;
 };
 
 /**

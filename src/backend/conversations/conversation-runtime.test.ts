@@ -73,7 +73,7 @@ test('stores and shows only what changed', async () => {
   runtime.emitConversation(chat, 'turn.completed', { turnId: 'turn', status: 'completed' });
   expect(events()[1]).toMatchObject([
     'turn.completed',
-    { changedMessages: [{ text: 'two, better' }], removedMessageIds: ['one'], detail: { status: 'completed' } },
+    { changedMessageIds: ['two'], removedMessageIds: ['one'], detail: { status: 'completed' } },
   ]);
   for (const text of ['1 step', '2 steps', '3 steps']) {
     steps.text = text;

@@ -10,8 +10,7 @@ import { copyOf, isSameContent, isStoredAlike } from './content.ts';
 import { ConversationMemory } from './conversation-memory.ts';
 import type { ConversationQueries } from './conversation-queries.ts';
 import type { ConversationWriter } from './conversation-writer.ts';
-import { sortConversationMessages } from './display-order.ts';
-import { byId, LiveConversation } from './live-conversation.ts';
+import { byId, type ChangedMessages, LiveConversation } from './live-conversation.ts';
 import { ProviderThreads } from './provider-threads.ts';
 import type { EventDetail } from './thread-events.ts';
 
@@ -31,6 +30,9 @@ export interface Chat {
 export interface ConversationEvent {
   readonly type?: string;
   readonly detail?: EventDetail;
+}
+interface Emission extends ConversationEvent {
+  readonly changed?: ChangedMessages;
 }
 /** What rides on a chat beside its messages. */
 export type SnapshotParts = Pick<ConversationSnapshot, 'linkRecoveries' | 'durableApprovals'>;
@@ -121,6 +123,11 @@ export class ConversationRuntime {
   /** Stores what changed in the live snapshot, then tells the pages. Nothing happens when nothing changed. */
   emitConversation(snapshot: ConversationSnapshot, type?: string, detail?: EventDetail): void {
     this.#emit(this.#conversationOf(snapshot), { type, detail });
+  }
+
+  /** The same when all that changed are these messages: it then costs no more in a long turn than in a short one. */
+  emitMessages(snapshot: ConversationSnapshot, messageIds: readonly string[]): void {
+    this.#emit(this.#conversationOf(snapshot), { changed: new Set(messageIds) });
   }
 
   /** The same for a message that takes new forms often, such as a list of steps: the log keeps its newest form only. */
@@ -297,14 +304,14 @@ export class ConversationRuntime {
     return conversation;
   }
 
-  #emit(conversation: LiveConversation, event: ConversationEvent, replacedMessageId?: string): void {
+  #emit(conversation: LiveConversation, event: Emission, replacedMessageId?: string): void {
     const { snapshot } = conversation;
     if (this.#forgotten.has(keyOf(snapshot.agentId, snapshot.threadId))) return;
-    sortConversationMessages(snapshot.messages);
+    conversation.sort(event.changed);
     this.#ports.database.transaction(() => {
       const isStored = this.#store(conversation, event, replacedMessageId);
       this.#ports.database.afterCommit(() => {
-        if (this.#publish(conversation) && !isStored) countUnstoredSend(conversation);
+        if (this.#publish(conversation, event.changed) && !isStored) countUnstoredSend(conversation);
         conversation.trim();
         this.#memory.stayWithinLimit();
       });
@@ -312,12 +319,13 @@ export class ConversationRuntime {
   }
 
   /** Whether there was anything to store. */
-  #store(conversation: LiveConversation, { type, detail }: ConversationEvent, replacedMessageId?: string): boolean {
+  #store(conversation: LiveConversation, { type, detail, changed }: Emission, replacedMessageId?: string): boolean {
     const { writer } = this.#ports;
     const { snapshot, stored, storedTurnId } = conversation;
     const { agentId, activeTurnId } = snapshot;
-    const messages = conversation.capture();
-    const removedMessageIds = [...stored.keys()].filter((id) => !messages.some((message) => message.id === id));
+    const messages = conversation.capture(changed);
+    const isLeft = new Set(messages.map(({ id }) => id));
+    const removedMessageIds = [...stored.keys()].filter((id) => !isLeft.has(id));
     const differing = messages.filter((message) => {
       const known = stored.get(message.id);
       return known === undefined || !isStoredAlike(known, message);
@@ -325,13 +333,13 @@ export class ConversationRuntime {
     if (differing.length === 0 && removedMessageIds.length === 0 && activeTurnId === storedTurnId) return false;
     const threadId = this.#ensureThread(conversation);
     // Older messages that came back into memory are in the database already.
-    const changed = new Set(
+    const newer = new Set(
       writer.changedConversationMessages(
         threadId,
         differing.filter(({ id }) => !stored.has(id)),
       ),
     );
-    const changedMessages = differing.filter((message) => stored.has(message.id) || changed.has(message));
+    const changedMessages = differing.filter((message) => stored.has(message.id) || newer.has(message));
     const [message] = changedMessages;
     const write = { agentId, threadId, activeTurnId, eventType: type, detail };
     if (changedMessages.length === 0 && removedMessageIds.length === 0 && activeTurnId === storedTurnId) {
@@ -383,10 +391,10 @@ export class ConversationRuntime {
   }
 
   /** Whether the pages did not have it yet. */
-  #publish(conversation: LiveConversation): boolean {
+  #publish(conversation: LiveConversation, changed?: ChangedMessages): boolean {
     const { agentId, threadId, activeTurnId, revision } = conversation.snapshot;
     const parts = threadId === null ? {} : this.#ports.partsOf(agentId, threadId);
-    const snapshot = { agentId, threadId, activeTurnId, revision, messages: conversation.capture(), ...parts };
+    const snapshot = { agentId, threadId, activeTurnId, revision, messages: conversation.capture(changed), ...parts };
     const { published, isUntold } = conversation;
     if (!isUntold && isSameContent({ ...published, revision }, snapshot)) return false;
     conversation.published = snapshot;

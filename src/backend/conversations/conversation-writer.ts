@@ -10,6 +10,7 @@ import {
   deleteReplacedUpdate,
   type EventDetail,
   generatedCommandId,
+  payloadOf,
 } from './thread-events.ts';
 import { appendStreamedText, writeMessageRows, writeThreadRow } from './thread-rows.ts';
 import { recordUsageMessage } from './usage/usage-activity.ts';
@@ -61,7 +62,7 @@ export class ConversationWriter {
     const { threadId, activeTurnId, changedMessages, removedMessageIds = [], detail } = changes;
     const { eventType = CONVERSATION_UPDATED, commandId = generatedCommandId(eventType) } = changes;
     const update: ConversationUpdate = { changedMessages, removedMessageIds, activeTurnId, ...(detail && { detail }) };
-    return this.#write(commandId, changes, eventType, update, (sequence) => {
+    return this.#write(commandId, changes, eventType, payloadOf(eventType, update), (sequence) => {
       const { connection } = this.#database;
       writeMessageRows(connection, threadId, sequence, changedMessages, removedMessageIds);
       for (const message of changedMessages) this.#noteStream(threadId, message);

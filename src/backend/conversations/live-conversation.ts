@@ -2,7 +2,7 @@ import type { ConversationMessage } from '@tevu/contracts/conversation-message';
 import type { ConversationSnapshot } from '@tevu/contracts/conversation-snapshot';
 import type { DeliveryStatus } from '@tevu/contracts/queue';
 import { copyOf, isSameContent, isStoredAlike } from './content.ts';
-import { sortConversationMessages } from './display-order.ts';
+import { sortConversationMessages, turnMessageRank } from './display-order.ts';
 
 const COMPLETED_MESSAGES = 100;
 const COMPLETED_BYTES = 8 * 1024 * 1024;
@@ -13,6 +13,9 @@ const UNFINISHED: readonly DeliveryStatus[] = ['queued', 'starting', 'running'];
 export const isUnfinished = ({ status }: { readonly status: DeliveryStatus }): boolean => UNFINISHED.includes(status);
 export const hasUnfinishedDelivery = ({ delivery, exchange }: ConversationMessage): boolean =>
   (delivery !== undefined && isUnfinished(delivery)) || exchange?.deliveries.some(isUnfinished) === true;
+
+/** The ids of all messages that were added or changed; unknown when it is missing. */
+export type ChangedMessages = ReadonlySet<string>;
 
 /**
  * A chat in memory. Its snapshot is one object for everybody, whose messages are changed in place. Beside it stand copies that
@@ -32,6 +35,8 @@ export class LiveConversation {
   readonly unstoredSends = { since: 0, count: 0 };
   /** What the messages take that may leave memory, as the last trim found it. */
   completedBytes = 0;
+  /** What decided about the place of each message when they were sorted last. */
+  readonly #places = new WeakMap<ConversationMessage, string>();
   readonly #sizes = new WeakMap<ConversationMessage, number>();
 
   /** As it was just read from the database. */
@@ -43,12 +48,26 @@ export class LiveConversation {
     this.published = { ...snapshot, messages };
   }
 
+  /** Puts the messages into the order in which people see them. */
+  sort(changed?: ChangedMessages): void {
+    const { messages } = this.snapshot;
+    const isInPlace = (message: ConversationMessage) => this.#places.get(message) === placeOf(message);
+    if (changed && messages.every((message) => !changed.has(message.id) || isInPlace(message))) return;
+    sortConversationMessages(messages);
+    for (const message of messages) this.#places.set(message, placeOf(message));
+  }
+
   /** Copies of the messages as they are now. Those that did not change stay the same objects. */
-  capture(): ConversationMessage[] {
-    const published = byId(this.published.messages);
+  capture(changed?: ChangedMessages): ConversationMessage[] {
+    const { messages } = this.published;
+    let place = 0;
     return this.snapshot.messages.map((message) => {
-      const known = [published.get(message.id), this.stored.get(message.id)].find((copy) => isSameContent(copy, message));
-      return known ?? copyOf(message);
+      // Both lists have the same order, but for what is new.
+      const told = messages[place];
+      if (told?.id === message.id) place += 1;
+      if (told?.id === message.id && (changed?.has(message.id) === false || isSameContent(told, message))) return told;
+      const stored = this.stored.get(message.id);
+      return stored && isSameContent(stored, message) ? stored : copyOf(message);
     });
   }
 
@@ -152,6 +171,8 @@ const overwrite = (message: ConversationMessage, copy: ConversationMessage | und
   for (const key of Object.keys(message)) Reflect.deleteProperty(message, key);
   return Object.assign(message, copyOf(copy));
 };
+
+const placeOf = (message: ConversationMessage): string => `${message.turnId} ${message.createdAt} ${turnMessageRank(message)}`;
 
 const sizeOf = (value: unknown): number => {
   if (typeof value === 'string') return value.length;

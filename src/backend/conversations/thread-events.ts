@@ -14,6 +14,13 @@ export interface ConversationUpdate {
   readonly activeTurnId: string | null;
   readonly detail?: EventDetail;
 }
+/** The rows of a turn that has ended hold its messages, so its event only names them. */
+export const TURN_COMPLETED = 'turn.completed';
+export const payloadOf = (eventType: string, update: ConversationUpdate): object => {
+  if (eventType !== TURN_COMPLETED) return update;
+  const { changedMessages, ...rest } = update;
+  return { changedMessageIds: changedMessages.map(({ id }) => id), ...rest };
+};
 export type EventDetail = Readonly<Record<string, unknown>>;
 
 export const generatedCommandId = (eventType: string): string => `conversation:${eventType}:${crypto.randomUUID()}`;

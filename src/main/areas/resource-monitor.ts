@@ -1,6 +1,6 @@
 import { runCauseEffect } from '../../backend/core/effect-boundary.ts';
 import type { ShellProcess } from '../../backend/core/resource-monitor/process-groups.ts';
-import { ResourceMonitor } from '../../backend/core/resource-monitor/resource-monitor.ts';
+import { ResourceMonitor, type ResourceSources } from '../../backend/core/resource-monitor/resource-monitor.ts';
 import type { Application, Builders } from '../application.ts';
 
 const TYPES: Readonly<Record<string, string>> = { browser: 'Browser', renderer: 'Tab' };
@@ -21,8 +21,23 @@ const onResume = (listener: () => void): (() => void) => {
   return () => clearInterval(timer);
 };
 
+/** Tells whether any agent works. */
+const onWork =
+  ({ services }: Application): ResourceSources['onWork'] =>
+  (listener) => {
+    const working = new Set(services.turns.lifecycle.turns.all().map(({ turnId }) => turnId));
+    listener(working.size > 0);
+    return services.agentEvents.subscribe((event) => {
+      const before = working.size;
+      if (event.type === 'turn-started') working.add(event.turnId);
+      else if (event.type === 'turn-completed') working.delete(event.turnId);
+      if (before > 0 !== working.size > 0) listener(working.size > 0);
+    });
+  };
+
 /** The database tells it of every request, so it may be built in the midst of any other service: it asks for them later. */
-const createResourceMonitor = ({ desktop, folders, pages, services }: Application): ResourceMonitor => {
+const createResourceMonitor = (application: Application): ResourceMonitor => {
+  const { desktop, folders, pages, services } = application;
   const shellProcesses = async (): Promise<ShellProcess[]> => {
     const { shell } = await desktop;
     return (await shell.processes()).map(({ type, id }) => ({ type: TYPES[type] ?? type, pid: id }));
@@ -36,6 +51,7 @@ const createResourceMonitor = ({ desktop, folders, pages, services }: Applicatio
       shellProcesses,
       browserTabPids: () => new Set(),
       browserTabs: () => 0,
+      onWork: onWork(application),
       agentPrograms: () => services.providers.processes.running,
       activeTurns: () => services.turns.lifecycle.turns.all().length,
       onProcessGone: (listener) => pages.onCrashed(({ reason }) => listener('renderer', reason)),

@@ -6,7 +6,7 @@ import {
   cutChanges,
   joinChanges,
   lengthOfChanges,
-  type UnnumberedChanges,
+  type UnnumberedUpdate,
 } from '@tevu/contracts/conversation-changes';
 import type { ConversationSnapshot } from '@tevu/contracts/conversation-snapshot';
 import type { EventOptions, Joining } from '@tevu/shell/page-queue';
@@ -44,7 +44,7 @@ export class ChatEvents {
   }
 }
 
-const withoutNumber = (changes: UnnumberedChanges): Changed => ({
+const withoutNumber = (changes: UnnumberedUpdate): Changed => ({
   type: 'conversation-changed',
   ...changes,
   number: 0,

@@ -9,6 +9,7 @@ import { isMissingFileError } from '../../backend/core/atomic-files.ts';
 import { legacyEnvValue } from '../../backend/core/environment.ts';
 import { createTevuLogger } from '../../backend/core/logger.ts';
 import type { ApplicationFolders } from '../folders.ts';
+import { GRAPHICS_NOTES } from './first-steps.ts';
 
 const logger = createTevuLogger('graphics');
 
@@ -88,8 +89,8 @@ export interface Graphics {
 
 /** Decides how this start draws, before the browser starts. */
 export const prepareGraphics = ({ userData, browser }: ApplicationFolders, hasDisplay: boolean): Graphics => {
-  const crashNote = join(userData, 'graphics-crash.json');
-  const startNote = join(userData, 'graphics-start.json');
+  const crashNote = join(userData, GRAPHICS_NOTES.crashed);
+  const startNote = join(userData, GRAPHICS_NOTES.unfinished);
   const { hardwareAcceleration, reason } = resolveLinuxGpuMode({
     platform: process.platform,
     isServer: !hasDisplay,

@@ -40,7 +40,7 @@ export class AnswerStream {
     if (live === null) {
       // The first words come with everything else that the pages must know of the message.
       snapshot.messages.push(newAnswer(turnId, item, text));
-      runtime.emitConversation(snapshot);
+      runtime.emitMessages(snapshot, [item.messageId]);
       return;
     }
     live.text += text;
@@ -57,6 +57,7 @@ export class AnswerStream {
     if (isOneOf(phase, PHASES)) item.itemType = phase;
     if (completed) deltas.flushItem(turn.externalThreadId, turn.turnId, item.messageId);
     let live = liveMessage(messages, item.messageId);
+    const before = live?.id ?? item.messageId;
     const said = !isString(whole) ? '' : completed ? markRegisteredSecrets(whole) : maskStreamedText(whole).shown;
     const text = said.length > LONGEST_ANSWER ? said.slice(0, LONGEST_ANSWER) + CUT_MARK : said;
     if (text !== '') {
@@ -69,7 +70,7 @@ export class AnswerStream {
     if (live === null) return;
     if (item.itemType !== undefined) live.itemType = item.itemType;
     live.status = completed ? 'completed' : 'streaming';
-    runtime.emitConversation(snapshot);
+    runtime.emitMessages(snapshot, [before, live.id]);
   }
 
   /** The program begins anew with what it has not finished: what was shown of it is taken back. */

@@ -21,6 +21,10 @@ const sources: ResourceSources = {
   agentPrograms: () => new Map(),
   activeTurns: () => 3,
   browserTabs: () => 0,
+  onWork: (listener) => {
+    listener(true);
+    return () => {};
+  },
   onProcessGone: (listener) => {
     tellGone = listener;
     return () => {};

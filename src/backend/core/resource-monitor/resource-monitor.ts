@@ -19,6 +19,8 @@ const logger = createTevuLogger('resource-monitor');
 const { rewrap } = causeHelpers(AnalyticsOperationFailure);
 
 const SAMPLE_INTERVAL_MS = 60_000;
+/** To list all processes is work by itself: while no agent works, only every tenth sample is taken. */
+const SAMPLES_AT_REST = 10;
 const PERSIST_INTERVAL_MS = 600_000;
 const SLOW_DATABASE_REQUEST_MS = 50;
 const MAX_PENDING_GONE = 100;
@@ -32,6 +34,8 @@ type Stop = () => void;
 export interface ResourceSources extends ProcessSources {
   readonly activeTurns: () => number;
   readonly browserTabs: () => number;
+  /** Tells at once whether any agent works, and whenever that changes. */
+  readonly onWork: (listener: (isWorking: boolean) => void) => Stop;
   readonly onProcessGone: (listener: (kind: GoneProcess, reason: string) => void) => Stop;
   readonly onSuspend: (listener: () => void) => Stop;
   readonly onResume: (listener: () => void) => Stop;
@@ -67,6 +71,8 @@ export class ResourceMonitor {
   #days: ResourceDays = { current: emptyDay(today()), previous: null, previousHandled: true };
   #onClosedDay: () => void = () => {};
   #isBusy = false;
+  #isWorking = false;
+  #skipped = 0;
   #persistedAt = Number.NEGATIVE_INFINITY;
   #gone: { readonly kind: GoneProcess; readonly reason: GoneReason }[] = [];
 
@@ -99,8 +105,12 @@ export class ResourceMonitor {
     if (this.#state !== 'created') return;
     this.#state = 'loading';
     this.#onClosedDay = onClosedDay;
-    const { onProcessGone, onSuspend, onResume } = this.#options.sources;
+    const { onProcessGone, onSuspend, onResume, onWork } = this.#options.sources;
     this.#stops.push(
+      onWork((isWorking) => {
+        this.#isWorking = isWorking;
+        this.#stalls.measure(isWorking);
+      }),
       onProcessGone((kind, reason) => this.#processGone(kind, reason)),
       // A computer that slept was neither busy nor blocked.
       onSuspend(() => this.#beginInterval()),
@@ -144,7 +154,9 @@ export class ResourceMonitor {
   }
 
   async #tick(): Promise<void> {
-    if (this.#isBusy) return;
+    this.#skipped += 1;
+    if (this.#isBusy || (!this.#isWorking && this.#skipped < SAMPLES_AT_REST)) return;
+    this.#skipped = 0;
     this.#isBusy = true;
     try {
       await this.#sample();

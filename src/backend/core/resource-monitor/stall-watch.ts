@@ -9,12 +9,17 @@ const logger = createTevuLogger('stall-watch');
 
 const STALL_MS = 200;
 
-/** Measures how long the main loop is blocked, and names what blocks it when it happens again and again. */
+/**
+ * Measures how long the main loop is blocked while agents work, and names what blocks it when it happens again and again. The
+ * measurement wakes the process a hundred times a second, so it rests when they do.
+ */
 export class StallWatch {
   readonly #codeFolder: string;
   readonly #log: BoundedLog;
   readonly #delay = monitorEventLoopDelay({ resolution: 10 });
   readonly #profiler = new MainLoopProfiler();
+  /** What was measured of this interval before the last rest, in nanoseconds. */
+  #longest = 0;
   #startedAt: number | undefined;
   #keptAt: number | undefined;
 
@@ -26,8 +31,16 @@ export class StallWatch {
   /** Begins a new interval. */
   reset(): void {
     this.#profiler.discard();
-    this.#delay.enable();
+    this.#longest = 0;
     this.#delay.reset();
+  }
+
+  measure(isWorking: boolean): void {
+    this.#longest = Math.max(this.#longest, this.#delay.max);
+    // Else the rest would count as one long stall.
+    this.#delay.reset();
+    if (isWorking) this.#delay.enable();
+    else this.#delay.disable();
   }
 
   close(): void {
@@ -37,7 +50,8 @@ export class StallWatch {
 
   /** Ends the interval: its longest delay in milliseconds. */
   async endInterval(now: number): Promise<number> {
-    const delayMs = this.#delay.max / 1e6;
+    const delayMs = Math.max(this.#longest, this.#delay.max) / 1e6;
+    this.#longest = 0;
     this.#delay.reset();
     const step = stallProfileStep({
       running: this.#profiler.running,

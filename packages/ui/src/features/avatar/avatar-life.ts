@@ -30,6 +30,7 @@ const MOOD_RANK: Readonly<Record<string, number>> = {
 };
 const THINKING_MOODS = new Set(['working', 'connecting']);
 const BLINKLESS_MOODS = new Set(['failed', 'asleep', 'queued']);
+const RESTING_MOODS = new Set(['idle', 'responded', 'failed', 'asleep', 'queued']);
 const GLANCING_MOODS = new Set(['idle', 'responded']);
 
 /** When what comes next, in milliseconds of the page's clock. Absent: not due, or not on show. */
@@ -54,8 +55,15 @@ let looking: HTMLElement | null = null;
 const moodOf = (face: HTMLElement): string => face.dataset.mood ?? 'idle';
 const isLarge = (face: HTMLElement): boolean => face.dataset.live === 'full';
 
-/** A period of the face, a little shorter or longer each time. */
-const around = (seconds: number): number => seconds * 1000 * (0.75 + Math.random() / 2);
+/**
+ * A period of the face, a little shorter or longer each time. Each movement has the whole window drawn twice, so while no agent
+ * works the faces take turns: all of them together move as often as one would.
+ */
+const around = (seconds: number): number => {
+  const isAtRest = [...visible].every((face) => RESTING_MOODS.has(moodOf(face)));
+  const turns = isAtRest ? Math.min(visible.size, LIVE_LIMIT) : 1;
+  return seconds * 1000 * (0.75 + Math.random() / 2) * turns;
+};
 
 const clearMarks = (face: HTMLElement, ...marks: string[]): void => {
   for (const mark of marks) delete face.dataset[mark];
@@ -136,7 +144,8 @@ const schedule = (): void => {
       isLarge(face) && GLANCING_MOODS.has(mood) ? moments.nextGlance : undefined,
     ].filter((time) => time !== undefined);
   });
-  if (wakeUps.length > 0) timer = setTimeout(schedule, Math.max(16, Math.min(...wakeUps) - now));
+  // A timer counts whole milliseconds, and must not fire before the moment has come.
+  if (wakeUps.length > 0) timer = setTimeout(schedule, Math.max(16, Math.ceil(Math.min(...wakeUps) - now) + 1));
 };
 
 const stopLooking = (): void => {

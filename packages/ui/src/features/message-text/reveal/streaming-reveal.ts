@@ -2,7 +2,9 @@ import { type Accessor, createEffect, createSignal, on, onCleanup } from 'solid-
 import { nextStreamingReveal, type RevealState } from './next-reveal.ts';
 
 const stepMs = 50;
-const catchUpMs = 400;
+const catchUpMs = 250;
+/** How long the rest of an answer takes that has ended. Its words come at an even pace, so none of them hurries. */
+const finishMs = 200;
 /** A step takes at most this part of the time, so a long answer leaves room for everything else. */
 const mostShare = 0.25;
 /** What a step should take at most, and the characters that it may always show. */
@@ -25,6 +27,7 @@ export const createStreamingReveal = (text: Accessor<string>, streaming: Accesso
   let timer: number | undefined;
   let lastStep = 0;
   let nextStep = 0;
+  let endedAt = Number.POSITIVE_INFINITY;
   /** How fast this computer draws this answer, in characters a millisecond. */
   let pace = leastRoom / stepBudget;
 
@@ -42,7 +45,8 @@ export const createStreamingReveal = (text: Accessor<string>, streaming: Accesso
     const isTooMuch = end < text().length;
     const target = isTooMuch ? text().slice(0, end) : text();
     // Whoever lags behind that far shows all that there is room for.
-    const catchUp = isTooMuch ? passed : catchUpMs;
+    const left = streaming() ? catchUpMs : Math.max(0, endedAt + finishMs - start);
+    const catchUp = isTooMuch ? passed : left;
     const next = nextStreamingReveal({
       ...state,
       target,
@@ -69,6 +73,8 @@ export const createStreamingReveal = (text: Accessor<string>, streaming: Accesso
     on(
       [text, streaming],
       ([target, isStreaming]) => {
+        if (isStreaming) endedAt = Number.POSITIVE_INFINITY;
+        else endedAt = Math.min(endedAt, performance.now());
         if (target.startsWith(revealed().text) && (isStreaming || revealed().isGrowing)) return schedule();
         // Another text took its place.
         show({ length: target.length, budget: 0 });

@@ -10,7 +10,7 @@
  * the moment it was read: what has happened since is applied once more on top of it. So the order of arrival does not matter, and
  * the chat is always what a fresh load would show.
  */
-import type { ConversationChanges } from '@tevu/contracts/conversation-changes';
+import type { ChatUpdate } from '@tevu/contracts/conversation-changes';
 import type { ConversationMessage } from '@tevu/contracts/conversation-message';
 import type { ConversationDelta, ConversationPage, ConversationSnapshot } from '@tevu/contracts/conversation-snapshot';
 import type { AgentApproval } from '@tevu/contracts/ipc-approvals';
@@ -18,7 +18,7 @@ import { ownValue } from '@tevu/contracts/runtime-values';
 import { isSameValue } from './stored-record.ts';
 
 export type ChatEvent =
-  | { readonly type: 'changes'; readonly changes: ConversationChanges }
+  | { readonly type: 'changes'; readonly changes: ChatUpdate }
   | { readonly type: 'snapshot'; readonly snapshot: ConversationSnapshot }
   | { readonly type: 'delta'; readonly delta: ConversationDelta };
 export type History = ConversationPage['pageInfo'];
@@ -239,7 +239,7 @@ export class ChatLog {
     else this.#takeSnapshot(event.snapshot);
   }
 
-  #takeChanges(changes: ConversationChanges): void {
+  #takeChanges(changes: ChatUpdate): void {
     const { revision, growth, messages, sameTexts, places, removedMessageIds } = changes;
     for (const piece of growth) this.#grow(piece.messageId, piece.text, piece.revision);
     const isNewest = revision >= this.#revision;
@@ -325,7 +325,7 @@ export class ChatLog {
   }
 
   /** The newest messages, once those that are new or were moved stand in their places. The same list when there are none. */
-  #idsAfterChanges({ messages, places }: ConversationChanges): readonly string[] {
+  #idsAfterChanges({ messages, places }: ChatUpdate): readonly string[] {
     const { ids, older } = this.#tail;
     const next = [...ids];
     for (const { messageId: id, after, isMoved } of places) {

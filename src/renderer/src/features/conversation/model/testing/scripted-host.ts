@@ -1,4 +1,4 @@
-import { changesBetween, changesOfDelta, type UnnumberedChanges } from '@tevu/contracts/conversation-changes';
+import { changesBetween, changesOfDelta, type UnnumberedUpdate } from '@tevu/contracts/conversation-changes';
 import type { ConversationMessage } from '@tevu/contracts/conversation-message';
 import type {
   ConversationPage,
@@ -170,7 +170,7 @@ export class ScriptedHost {
     this.#known = snapshot;
     this.#forgetOldest();
   }
-  #tellChanges(changes: UnnumberedChanges): void {
+  #tellChanges(changes: UnnumberedUpdate): void {
     this.#events += 1;
     this.tell({ type: 'changes', changes: structuredClone({ ...changes, number: this.#events, firstNumber: this.#events }) });
   }
