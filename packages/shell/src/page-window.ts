@@ -111,9 +111,13 @@ export class PageWindow extends Page {
         ...(this.#isPlaced ? {} : { left: x, top: y, width, height }),
       },
     });
+    const isFirst = !this.#isPlaced;
     this.#isPlaced = true;
     await this.takeKeyboard();
-    await this.#refresh();
+    if (!isFirst) return this.#refresh();
+    // the desktop moves a new window a moment later, and until then tells a place that it never had
+    this.#state = 'normal';
+    this.#settle();
   }
 
   /** Keys go to the page from now on, and not to the browser parts that a window of the application doesn't show. */
