@@ -109,6 +109,7 @@ export const clineDriver = acpDriver('cline', ({ context, isProfile }) => {
   return {
     argv: ['--acp'],
     flavor: CLINE_ACP_FLAVOR,
+    toolScope: 'process',
     ...(serverList !== null && { serverList }),
     // Otherwise it leaves a process behind that nobody ends.
     environment: () => ({
