@@ -63,12 +63,18 @@ const missingParts = (folders: Build): Part[] =>
     return isMissing;
   });
 
-/** Keeps a bundle from being removed until this process ends. */
+/** Keeps a bundle from being removed until this process ends. Whoever may only read this folder runs what is there. */
 const hold = (folder: string): void => {
   const mark = join(folder, `running-${process.pid}`);
-  writeFileSync(mark, '');
+  try {
+    writeFileSync(mark, '');
+  } catch (failure) {
+    if (['EACCES', 'EROFS'].includes(codeOf(failure))) return;
+    throw failure;
+  }
   process.on('exit', () => rmSync(mark, { force: true }));
 };
+const codeOf = (failure: unknown): string => (failure as NodeJS.ErrnoException).code ?? '';
 
 const fingerprint = (sources: readonly string[]): string => {
   const hash = createHash('sha256').update(process.version);
@@ -99,7 +105,8 @@ const isRunning = (mark: string): boolean => {
   if (id === undefined) return false;
   try {
     return process.kill(Number(id), 0);
-  } catch {
-    return false;
+  } catch (failure) {
+    // Somebody else's process.
+    return codeOf(failure) === 'EPERM';
   }
 };

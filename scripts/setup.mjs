@@ -10,6 +10,7 @@ const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const windows = process.platform === 'win32';
 const steps = {
   start: 'start.ts',
+  server: 'server.ts',
   test: 'test.ts',
   'test:real': 'test-real.ts',
   check: 'check.ts',
@@ -155,7 +156,7 @@ const runtime = installedRuntime();
 const status = await supervise(runtime, [join(root, 'scripts', steps[step]), ...rest], {
   env: {
     ...process.env,
-    ...(step === 'check' ? {} : { TEVU_BROWSER: browser() }),
+    ...(['check', 'server'].includes(step) ? {} : { TEVU_BROWSER: browser() }),
     PATH: `${dirname(runtime)}${delimiter}${process.env.PATH ?? ''}`,
   },
 });

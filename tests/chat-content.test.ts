@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { temporaryFolder } from '../src/backend/core/testing/temporary-folder.ts';
@@ -11,15 +11,18 @@ import { installScriptedCodex } from './support/scripted-codex-installation.ts';
 const PIXEL = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
 
 test('what the messages of a chat name opens where the person looks at it', async () => {
-  const answer = 'See `notes/plan.md:2`, the folder [notes](notes/), `chart.png` and [the source](https://source.example/page).';
-  const codex = await installScriptedCodex(await temporaryFolder(), { turns: [{ steps: [{ say: answer }] }] });
+  const codex = await installScriptedCodex(await temporaryFolder());
   const { environment, opened } = await recordingOpener();
   await using application = await startApplication({ environment: { ...codex.environment, ...environment } });
   const { page } = application;
   const ann = await AgentUnderTest.create(application, 'Ann');
   const { workspacePath } = (await askAgents(application, 'listAgents'))[0]!;
+  const named = 'See `notes/plan.md:2`, the folder [notes](notes/), also as [papers](./notes), `chart.png`';
+  const answer = `${named}, \`${join(workspacePath, 'sums.csv')}\` and [the source](https://source.example/page).`;
+  await codex.play({ turns: [{ steps: [{ say: answer }] }] });
   mkdirSync(join(workspacePath, 'notes'));
   writeFileSync(join(workspacePath, 'notes', 'plan.md'), '# The plan\nFirst this\nThen that\n');
+  writeFileSync(join(workspacePath, 'sums.csv'), 'name,sum\nrent,900\n');
   writeFileSync(join(workspacePath, 'chart.png'), Buffer.from(PIXEL, 'base64'));
   await ann.send('Go on with @[Then that](quote:workspace-file:notes/plan.md#L3)');
   await eventually(async () => expect((await ann.texts()).at(-1)).toBe(answer));
@@ -50,6 +53,15 @@ test('what the messages of a chat name opens where the person looks at it', asyn
   await open('Open the folder notes');
   await dialog.getByRole('button', { name: 'plan.md' }).click();
   await dialog.getByRole('heading', { name: 'The plan' }).waitFor();
+  await close();
+  await open('Open notes');
+  await dialog.getByRole('button', { name: 'plan.md' }).waitFor();
+  await close();
+  // The answer brought a copy of the file along.
+  await eventually(async () => expect((await ann.messages()).at(-1)?.attachments).toMatchObject([{ name: 'sums.csv' }]));
+  rmSync(join(workspacePath, 'sums.csv'));
+  await open('Open sums.csv');
+  await dialog.getByText('rent').waitFor();
   await close();
   // The picture stands below the answer that names it.
   await open('Show chart.png');

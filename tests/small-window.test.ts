@@ -34,7 +34,9 @@ test('by keyboard alone in a small window: chats are found and left again, and n
       await hasFocus(chats.locator('[data-item]'));
     };
 
-    // Without an open chat they show by themselves.
+    // Without an open chat they may show by themselves.
+    await chats.locator('.agent-row', { hasText: 'Ben' }).waitFor({ state: 'attached' });
+    if (await chats.isHidden()) await openChats();
     await chat('Ann').focus();
     await press('Enter');
     await writesTo('Ann');
@@ -87,4 +89,6 @@ test('by keyboard alone in a small window: chats are found and left again, and n
   await again.page.getByRole('button', { name: 'Discard' }).click();
   await again.page.getByRole('textbox', { name: 'Message to Ben' }).waitFor();
   expect(await again.page.getByRole('button', { name: 'New agent Being made' }).count()).toBe(0);
+  await again.page.getByRole('button', { name: 'Undo' }).click();
+  await eventually(async () => expect(await words.inputValue()).toBe(WORDS));
 });

@@ -9,6 +9,7 @@ import type { RequestDoor } from './ipc/requests.ts';
 import type { LinkDelivery } from './life-cycle/link-delivery.ts';
 import type { ShutDown } from './life-cycle/shut-down.ts';
 import type { Teardown } from './life-cycle/teardown.ts';
+import type { ServerMode } from './server-mode/environment.ts';
 import type { TeamApi } from './team-api/team-api.ts';
 import type { ChatWindows } from './windows/chat-windows.ts';
 import type { MainWindow } from './windows/main-window.ts';
@@ -24,6 +25,12 @@ export interface Desktop {
   readonly close: () => Promise<void>;
 }
 
+export interface LocalServer {
+  readonly serverName: string;
+  /** With it the other installation signs in. */
+  readonly ownerSecret: string;
+}
+
 /** Every long-lived service by its name. An area adds its own in its file. */
 // biome-ignore lint/suspicious/noEmptyInterface: areas add their services
 export interface Services {}
@@ -35,6 +42,10 @@ export type Builders = { readonly [Name in keyof Services]?: (application: Appli
 export interface Application {
   readonly build: BuildInfo;
   readonly folders: ApplicationFolders;
+  /** Null where there are windows, and in a local server. */
+  readonly serverMode: ServerMode | null;
+  /** What a server that another installation runs on its computer was told; null everywhere else. */
+  readonly localServer: LocalServer | null;
   /** Built at first use, so areas need no order. Services that need each other read this when they work, not when they are built. */
   readonly services: Services;
   /** A promise, because services are built while the browser starts. */

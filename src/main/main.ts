@@ -106,3 +106,9 @@ const readSignalOrigins = (): string[] => {
     return [];
   }
 };
+
+/** Without windows, and so without a browser. */
+export const startServer = async (...server: Parameters<typeof import('./server-mode/run-server.ts')['runServer']>) => {
+  const { runServer } = await import('./server-mode/run-server.ts');
+  return runServer(...server);
+};

@@ -68,6 +68,8 @@ export const runApplication = (start: ApplicationStart): RunningApplication => {
   const application: Application = {
     build,
     folders,
+    serverMode: null,
+    localServer: null,
     pages,
     services: createServices(() => application),
     // Without one the start fails, and whoever still waits for it ends with the process.

@@ -125,13 +125,17 @@ it('imports the files that a person gives, in their order, for the server that t
     size: ATTACHMENT_LIMITS.fileBytes + 1,
     arrayBuffer: () => expect.unreachable('nothing of it is read'),
   };
-  const many = Array.from({ length: 11 }, () => new File([], 'x'));
-  for (const refused of [[huge], many]) await bridge.agent.importFiles(refused);
-  const messages = events.flatMap((event) => (event.type === 'error' ? [event.message] : []));
-  expect(messages.map((message) => matchingSourceKeys(message))).toEqual([
-    ['error.attachment.diskFileTooLarge'],
-    ['error.attachment.tooMany'],
-  ]);
+  await bridge.agent.importFiles([huge]);
+  const many = Array.from({ length: 11 }, (_, index) => new File([], `disk-${index}`));
+  void bridge.agent.importFiles([huge, ...many]);
+  await vi.waitFor(() => {
+    release();
+    expect(events).toHaveLength(6);
+  });
+  expect(events[5]).toMatchObject({ type: 'completed', attachments: { length: 10 } });
+  const messages = events.flatMap((event) => ('message' in event ? [event.message ?? ''] : []));
+  expect(messages).toEqual(['film.mov is larger than 100 MB.', 'film.mov is larger than 100 MB.']);
+  expect(matchingSourceKeys(messages[0] ?? '')).toEqual(['error.attachment.largerThan']);
 });
 
 interface ImportPayload {

@@ -9,14 +9,29 @@ import type { AttachmentSummary } from '@tevu/contracts/ipc-attachments';
 import { channelOf } from '@tevu/contracts/ipc-endpoints/endpoint';
 import type { PageTransport } from '@tevu/contracts/page-transport';
 
-/** Before a byte is read: one large file in memory would freeze the window. The sentences are known to the translations. */
-const checkSizes = (files: readonly PageFile[]): void => {
-  if (files.length > INPUT_LIMITS.attachments) throw new Error(`You can attach ${INPUT_LIMITS.attachments} files at most.`);
-  const tooLarge = files.find((file) => file.size > ATTACHMENT_LIMITS.fileBytes);
-  if (tooLarge) throw new Error(`${tooLarge.name} is too large.`);
-  if (files.reduce((sum, file) => sum + file.size, 0) > ATTACHMENT_LIMITS.totalBytes) {
-    throw new Error('Together, these files are too large.');
+const MEGABYTE = 1_048_576;
+
+/**
+ * Before a byte is read: one large file in memory would freeze the window. Those that fit are taken, and the person is told of the
+ * others. The sentences are known to the translations.
+ */
+const thatFit = (files: readonly PageFile[]): { readonly taken: readonly PageFile[]; readonly message?: string } => {
+  const taken: PageFile[] = [];
+  let message: string | undefined;
+  let total = 0;
+  for (const file of files) {
+    if (file.size > ATTACHMENT_LIMITS.fileBytes) {
+      message ??= `${file.name} is larger than ${ATTACHMENT_LIMITS.fileBytes / MEGABYTE} MB.`;
+    } else if (taken.length === INPUT_LIMITS.attachments) {
+      message ??= `You can attach ${INPUT_LIMITS.attachments} files at most.`;
+    } else if (total + file.size > ATTACHMENT_LIMITS.totalBytes) {
+      message ??= `Together, these files are larger than ${ATTACHMENT_LIMITS.totalBytes / MEGABYTE} MB.`;
+    } else {
+      total += file.size;
+      taken.push(file);
+    }
   }
+  return { taken, ...(message !== undefined && { message }) };
 };
 
 /** The answer holds the files with a path first. Here they are back in the order in which the person gave them. */
@@ -55,8 +70,10 @@ export class FileImports {
     const about = { requestId: crypto.randomUUID(), serverId: this.#shownServerId() };
     this.#tell({ ...about, type: 'started' });
     try {
-      checkSizes(files);
-      this.#tell({ ...about, type: 'completed', attachments: await this.#send(about.serverId, files) });
+      const { taken, message } = thatFit(files);
+      if (taken.length === 0) throw new Error(message);
+      const attachments = await this.#send(about.serverId, taken);
+      this.#tell({ ...about, type: 'completed', attachments, ...(message !== undefined && { message }) });
     } catch (failure) {
       this.#tell({ ...about, type: 'error', message: failure instanceof Error ? failure.message : String(failure) });
     }

@@ -82,6 +82,8 @@ const update = record({
   busyMessageMode: optional(nullable(busyMessageMode)),
   taskLimit: optional(nullable(agentTaskLimit)),
   backupModels: optional(nullable(agentBackupModels)),
+  /** The chosen model stands in for one that has no usage left: the agent returns to that one. */
+  leaveUsageLimit: optional(boolean),
   starterPrompts: optional(nullable(starterPrompts)),
 });
 export interface AgentUpdateRequest extends TypeOf<typeof update> {}

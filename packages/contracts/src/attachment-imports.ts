@@ -26,6 +26,7 @@ export const decodeAttachments: Decoder<AttachmentSummary[]> = decoder(list(atta
 /** One import has one id, begins once and ends once. `serverId` is the server that the page showed when it began. */
 export type AttachmentImportEvent = { readonly requestId: string; readonly serverId: string } & (
   | { readonly type: 'started' }
-  | { readonly type: 'completed'; readonly attachments: AttachmentSummary[] }
+  /** `message` tells why some of the files stayed out. */
+  | { readonly type: 'completed'; readonly attachments: AttachmentSummary[]; readonly message?: string }
   | { readonly type: 'error'; readonly message: string }
 );

@@ -34,7 +34,7 @@ const preview = record({
   size: number,
   mimeType: text(INPUT_LIMITS.mimeType),
   previewKind: oneOf(FILE_PREVIEW_KINDS),
-  /** Null when there is nothing to show, and for a document that comes as `html`. */
+  /** Null when there is nothing to show, and for a document that comes as `html` or has a page. */
   bytes: nullable(bytes),
   /** `bytes` is only the start of a longer text. */
   truncated: optional(boolean),

@@ -203,7 +203,9 @@ export const safeFileName = (name: string): string => {
     // biome-ignore lint/suspicious/noControlCharactersInRegex: control characters are what it removes
     .replace(/[\u0000-\u001f\u007f<>:"/\\|?*]/g, ' ')
     .replace(/\s+/g, ' ')
-    .replace(/^[. ]+|[. ]+$/g, '');
+    .replace(/^(?:\.* )+|[. ]+$/g, '')
+    // Only one dot means a hidden file.
+    .replace(/^\.{2,}/, '.');
   return (RESERVED_ON_WINDOWS.test(cleaned) ? `_${cleaned}` : cleaned).slice(0, INPUT_LIMITS.attachmentName);
 };
 

@@ -22,7 +22,10 @@ import { RemoteFileCache } from './remote-file-cache.ts';
 import { workspacePathFromInput } from './workspace-paths.ts';
 
 test.each([
-  ['../../.hidden name?.txt', 'hidden name-.txt'],
+  ['../../.hidden name?.txt', '.hidden name-.txt'],
+  ['.env', '.env'],
+  ['Plan 🏴󠁧󠁢󠁥󠁮󠁧󠁿 👩‍💻 [v2] (final).md', 'Plan 🏴󠁧󠁢󠁥󠁮󠁧󠁿 👩‍💻 [v2] (final).md'],
+  ['invoice\u202etxt.exe\u0007', 'invoice-txt.exe-'],
   ['...', 'attachment'],
   ['/a/b/', 'b'],
   ['nul.txt', '_nul.txt'],
@@ -203,7 +206,7 @@ test('a preview reads as much of a file as it shows', async () => {
   expect(await preview('words', 'plain words')).toMatchObject({ previewKind: 'text' });
   expect(await preview('program', Buffer.from([0x7f, 0x45, 0, 1]))).toMatchObject({ previewKind: 'none' });
   expect(await preview('letter.docx', 'zip')).toMatchObject({ previewKind: 'docx', bytes: null, html: '<p>Hi</p>' });
-  expect(isPlainText(Buffer.from([0xff, 0xfe]))).toBe(false);
+  expect(isPlainText(Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]))).toBe(false);
 });
 
 test('copies of remote files go with their age, and with their server', async () => {

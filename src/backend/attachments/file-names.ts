@@ -5,7 +5,8 @@ import { safeFileName } from '@tevu/contracts/ipc-attachments';
 const LONGEST_NAME = 180;
 /** File systems count bytes, and a letter can take four. */
 const LONGEST_NAME_BYTES = 240;
-const UNUSUAL = /[^\p{L}\p{M}\p{N}._ -]+/gu;
+/** Letters turned round, and signs that nobody sees, could pass one file for another. Emoji are joined by some of them. */
+const UNSEEN = /[\p{Cc}\p{Co}\p{Cs}\u2028\u2029]|(?![\u200d\u{e0020}-\u{e007f}])\p{Cf}/gu;
 
 const fits = (name: string): boolean => name.length <= LONGEST_NAME && Buffer.byteLength(name) <= LONGEST_NAME_BYTES;
 
@@ -20,7 +21,10 @@ const shortened = (name: string): string => {
 };
 
 export const sanitizeName = (path: string): string => {
-  const name = basename(path.normalize('NFC')).replace(UNUSUAL, '-').replace(/^\.+/, '').trim();
+  const name = basename(path.normalize('NFC'))
+    .replace(UNSEEN, '-')
+    .replace(/[<>:"/\\|?*]+/g, '-')
+    .trim();
   return safeFileName(shortened(name)) || 'attachment';
 };
 

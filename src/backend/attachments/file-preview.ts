@@ -8,12 +8,13 @@ import {
   filePreviewKindForFile,
   mimeTypeForName,
 } from '@tevu/contracts/ipc-attachments';
+import { decodeText } from '@tevu/contracts/text-encoding';
 import { sourceText } from '@tevu/i18n/source-text';
 import type { DocumentPreview } from '../neighbours/document-preview.ts';
 
 export interface PreviewOptions {
   readonly documents: DocumentPreview;
-  /** Serves a file as the web page that it is; answers its address, or null for any other file. */
+  /** Serves a file to a frame, as the web page or document that it is; answers its address, or null for any other file. */
   readonly pageOf?: (mimeType: string, bytes: Uint8Array) => string | null;
   readonly maxBytes?: number;
 }
@@ -46,16 +47,10 @@ export const readFilePrefix = async (path: string, limit: number): Promise<Uint8
   }
 };
 
-const decoder = new TextDecoder('utf-8', { fatal: true });
 /** A file without a known ending can still hold words. */
-export const isPlainText = (bytes: Uint8Array): boolean => {
-  try {
-    // biome-ignore lint/suspicious/noControlCharactersInRegex: no text holds them
-    return !/[\0-\x08\x0e-\x1a\x1c-\x1f]/.test(decoder.decode(bytes));
-  } catch {
-    return false;
-  }
-};
+export const isPlainText = (bytes: Uint8Array): boolean =>
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: no text holds them
+  !/[\0-\x08\x0e-\x1a\x1c-\x1f]/.test(decodeText(bytes));
 
 const nothing = (facts: Facts): FilePreview => ({ ...facts, previewKind: 'none', bytes: null });
 
@@ -89,6 +84,8 @@ export const localFilePreview = async ({ path, name, size }: LocalFile, options:
   // It grew since it was measured.
   if (bytes.length > size) return nothing(facts);
   if (kind === 'docx') return documentPreview(facts, bytes, documents);
+  const pageUrl = kind === 'pdf' ? (pageOf?.(mimeType, bytes) ?? null) : null;
+  if (pageUrl !== null) return { ...facts, previewKind: kind, bytes: null, pageUrl };
   if (kind !== 'none') return { ...facts, previewKind: kind, bytes };
   return isPlainText(bytes) ? { ...facts, previewKind: 'text', bytes } : nothing(facts);
 };

@@ -94,11 +94,20 @@ export class MailboxSync {
     return true;
   }
 
-  /** Brings one delivery's turn and mark into the snapshot. */
+  /** Brings one delivery's turn and mark into the snapshot. In a side thread the message itself comes with its turn. */
   syncDeliveryMessage(snapshot: ConversationSnapshot, deliveryId: string): void {
-    const delivered = this.#ports.mailbox.conversationDelivery(deliveryId);
+    const { mailbox, runtime } = this.#ports;
+    const delivered = mailbox.conversationDelivery(deliveryId);
+    if (delivered === null) return;
     const message = snapshot.messages.find(({ id }) => id === deliveryId);
-    if (delivered === null || message === undefined) return;
+    if (message === undefined) {
+      const added =
+        snapshot.threadId !== null && runtime.isTaskThread(snapshot.threadId) && mailbox.conversationMessage(deliveryId);
+      if (!added) return;
+      snapshot.messages.push(added);
+      sortConversationMessages(snapshot.messages);
+      return;
+    }
     message.delivery = delivered.delivery;
     if (delivered.turnId === null) delete message.turnId;
     else message.turnId = delivered.turnId;

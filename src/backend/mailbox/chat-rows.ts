@@ -17,6 +17,8 @@ export interface ChatRows {
    * no older than `fromCreatedAt`. A message bears the id of its delivery where it arrived, and its own where it was sent.
    */
   conversationMessages(agentId: string, options?: { readonly fromCreatedAt?: string }): ConversationMessage[];
+  /** What was sent to an agent, as the chat shows it in which the agent reads it. */
+  conversationMessage(deliveryId: string): ConversationMessage | null;
   /** The other agents that ever wrote to this one: their chats show how its queue moves. */
   senderAgentIdsForRecipient(agentId: string): string[];
 }
@@ -91,6 +93,11 @@ export const chatRows = (state: MailboxState, views: MailViews): ChatRows => {
         ...sent.flatMap((message) => sentRow(message, agentId, exchanges.get(message.id)) ?? []),
       ];
       return rows.sort((one, other) => one.createdAt.localeCompare(other.createdAt));
+    },
+
+    conversationMessage: (deliveryId) => {
+      const mail = state.mail(deliveryId);
+      return mail && receivedRow(mail, exchangesOf([mail.message]).get(mail.message.id), views);
     },
 
     senderAgentIdsForRecipient: (agentId) =>

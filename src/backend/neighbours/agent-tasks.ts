@@ -11,6 +11,8 @@ export interface AgentTaskTurns {
   limit(agentId: string): number;
   oneTurnAtATime(agentId: string): boolean;
   taskFailed(taskId: string, message: string): void;
+  /** Its message came to no turn; the try has an id of its own. */
+  startFailed(taskId: string, attemptId: string, message: string): void;
 }
 
 /** There are no side tasks yet. */
@@ -22,4 +24,5 @@ export const noTasks: AgentTaskTurns = {
   limit: () => 0,
   oneTurnAtATime: () => false,
   taskFailed: () => {},
+  startFailed: () => {},
 };

@@ -167,7 +167,7 @@ const createDeliveryRoutes = ({ services }: Application): DeliveryRoutes =>
     memberMayUse: (memberId, agentId) => services.teamDoorkeeper.mayChat(memberId, agentId),
   });
 
-const createTurns = ({ services, shutDown, teardown }: Application): Turns => {
+const createTurns = ({ serverMode, services, shutDown, teardown }: Application): Turns => {
   const {
     agentEvents,
     agents,
@@ -200,7 +200,7 @@ const createTurns = ({ services, shutDown, teardown }: Application): Turns => {
     prompts: promptTexts,
     steps: toolSteps,
     details: stepDetails,
-    session: sessionContextFor({ services }),
+    session: sessionContextFor({ serverMode, services }),
     hooks: {
       emit: agentEvents.emit,
       emitError: agentEvents.emitError,

@@ -13,6 +13,7 @@ import { agentChatHandlers } from '../ipc/agent-chat-handlers.ts';
 import { AgentEventForwarder } from '../ipc/agent-event-forwarder.ts';
 import { agentHandlers } from '../ipc/agent-handlers.ts';
 import { agentMessageHandlers, delegationHandlers } from '../ipc/agent-message-handlers.ts';
+import { agentTaskHandlers } from '../ipc/agent-task-handlers.ts';
 import { ChatEvents } from '../ipc/page-agent-events.ts';
 import { serveAgentAdministration } from '../team-api/routes/agent-administration.ts';
 import { serveAgents } from '../team-api/routes/agents.ts';
@@ -44,6 +45,8 @@ const create = ({ folders, services }: Application): AgentService => {
     queue: services.queueControls,
     steps: services.agentSteps,
     startProviders: start,
+    tasks: services.tasks,
+    threads: services.agentThreads,
     turns: services.turns,
     usageLimits: services.usageLimits,
   });
@@ -108,6 +111,7 @@ export const register = (application: Application): void => {
     ...agentHandlers(application),
     ...agentChatHandlers(application),
     ...agentMessageHandlers(application),
+    ...agentTaskHandlers(application),
   });
   door.register('agentAdmin', agentAdminHandlers(application));
   door.register('delegation', delegationHandlers(application));

@@ -62,7 +62,7 @@ const createStepDetails = ({ services, teardown }: Application): StepDetails => 
 };
 
 /** What an agent's program is told when a session starts. */
-export const sessionContextFor = ({ services }: Pick<Application, 'services'>): SessionContext => {
+export const sessionContextFor = ({ serverMode, services }: Pick<Application, 'serverMode' | 'services'>): SessionContext => {
   const { agents, preferences, sidebarLayouts, spaces } = services;
   const agentDefaults = () => preferences.agentDefaults.get();
   const sectionTeammates = (agentId: string) => {
@@ -74,7 +74,7 @@ export const sessionContextFor = ({ services }: Pick<Application, 'services'>): 
     instructions: sessionInstructions({
       sharedRoot: () => agents.folders.shared,
       agentDefaults,
-      isServerHost: false, // TODO(server-mode): true in server mode.
+      isServerHost: serverMode !== null,
       memories: () => services.memories,
       vault: () => null, // TODO(vault): what the vault holds for the agent.
       automationCommand: () => null, // TODO(routines): the command with which agents run their automations.

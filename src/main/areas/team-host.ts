@@ -1,3 +1,4 @@
+import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { LOCAL_SERVER_ID } from '@tevu/contracts/servers';
 import { Effect } from 'effect';
@@ -7,6 +8,7 @@ import { AgentAccessStore } from '../../backend/team/host/agent-access.ts';
 import { TeamChatStore } from '../../backend/team/host/team-chat.ts';
 import { TeamStore } from '../../backend/team/host/team-store.ts';
 import type { Application, Builders } from '../application.ts';
+import { hostAdminHandlers } from '../ipc/host-admin-handlers.ts';
 import { hostHandlers } from '../ipc/host-handlers.ts';
 import { EventConnections } from '../team-api/event-connections.ts';
 import { TeamHttpServer } from '../team-api/http-server.ts';
@@ -17,6 +19,8 @@ import { TeamHost } from '../team-api/team-host.ts';
 import { TeamPeople } from '../team-api/team-people.ts';
 
 const logger = createTevuLogger('team-host');
+
+const PAIRED_DEVICES = 10;
 
 const createConnections = ({ api, services, teardown }: Application): EventConnections => {
   const { agentService, teamDoorkeeper, teamStore } = services;
@@ -52,14 +56,14 @@ const createPeople = ({ services }: Application): TeamPeople => {
   });
 };
 
-const createHost = ({ services, teardown }: Application): TeamHost => {
+const createHost = ({ serverMode, services, teardown }: Application): TeamHost => {
   const { account, teamConnections: connections, teamServer: server, teamStore: team } = services;
   const user = async () => {
     const state = await runCauseEffect(account.state());
     if (state.status !== 'signed_in') throw new Error('Nobody is signed in.');
     return state.user;
   };
-  const host = new TeamHost({ team, server, connections, account: user, port: null });
+  const host = new TeamHost({ team, server, connections, account: user, port: serverMode?.teamApiPort ?? null });
   teardown.push('host', 'the team host', () => host.close());
   return host;
 };
@@ -96,12 +100,11 @@ export const builders = {
       appVersion: build.version,
       upgrade: (request, socket, head) => services.teamConnections.upgrade(request, socket, head),
     }),
-  // TODO(server-mode): a server pairs devices, of which it has a limit.
-  teamStore: ({ folders, secrets }) =>
+  teamStore: ({ folders, secrets, serverMode }) =>
     new TeamStore({
       folder: join(folders.userData, 'Team'),
       cipher: secrets('error.app.secretStorageUnavailable'),
-      deviceLimit: null,
+      deviceLimit: serverMode === null ? null : PAIRED_DEVICES,
     }),
 } satisfies Builders;
 
@@ -151,8 +154,9 @@ const tellPages = ({ events, services }: Application): void => {
 };
 
 export const register = (application: Application): void => {
-  const { api, door, services, whenStarted } = application;
+  const { api, door, localServer, serverMode, services, whenStarted } = application;
   const { account, agentAccess, agentSteps, teamChat, teamHost, teamPeople, teamServer, teamStore } = services;
+  door.register('hostAdmin', hostAdminHandlers(application));
   door.register('host', hostHandlers(teamHost, teamStore, teamPeople));
   serveTeam(api, { host: teamHost, team: teamStore, support: (limit) => teamServer.support(limit) });
   servePeople(api, teamPeople, teamChat);
@@ -170,5 +174,6 @@ export const register = (application: Application): void => {
       logger.warn('The owner of the team keeps an older name.', failure),
     );
   });
-  whenStarted(() => teamHost.open());
+  const server = localServer ?? (serverMode && { serverName: `Tevu on ${hostname()}` });
+  whenStarted(() => (server === null ? teamHost.open() : teamHost.openServer(server)));
 };

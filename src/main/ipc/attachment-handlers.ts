@@ -62,7 +62,8 @@ export const attachmentHandlers = (
   const chooseArchive = () => desk.choosePlace(`${preferences.language.translate('dialog.filesArchive')}.zip`);
   const previewOptions = (maxBytes: number | undefined) => ({
     documents,
-    pageOf: (mimeType: string, bytes: Uint8Array) => (isChatVisualMimeType(mimeType) ? previewPages.add(bytes) : null),
+    pageOf: (mimeType: string, bytes: Uint8Array) =>
+      isChatVisualMimeType(mimeType) || mimeType === 'application/pdf' ? previewPages.add({ mimeType, bytes }) : null,
     ...(maxBytes !== undefined && { maxBytes }),
   });
 

@@ -79,6 +79,7 @@ export const optionsOf = (event: AgentEvent): EventOptions<ScopedAgentEvent> | u
       return joining(event.agentId, `${type}:${event.threadId}`, joinChats);
     case 'turn-progress':
       return joining(event.agentId, `${type}:${event.turnId}`, joinProgress);
+    case 'agent-tasks-changed':
     case 'queue-changed':
       return joining(event.snapshot.agentId, type, takeNewest);
     case 'background-work-changed':

@@ -6,9 +6,11 @@ import {
   chatVisualHolderPolicy,
 } from '@tevu/contracts/chat-visual-document';
 import { CHAT_VISUAL_FRAME_SANDBOX, isChatVisualMimeType } from '@tevu/contracts/chat-visuals';
+import { decodeText } from '@tevu/contracts/text-encoding';
 import type { SchemeAnswer, SchemeHandler } from '@tevu/shell/schemes';
 import type { StoredFiles } from '../../backend/mailbox/stored-files.ts';
 import { NOT_FOUND } from './application-pages.ts';
+import { documentHeaders } from './chat-files.ts';
 import type { PreviewPages } from './preview-pages.ts';
 
 export const LARGEST_VISUAL_BYTES = 8_388_608;
@@ -29,12 +31,12 @@ const sandboxed = (body: string, policy: string): SchemeAnswer => ({
 /** An agent's page, which runs in an origin of its own and reaches nothing: first the page that holds it, then itself. */
 export const chatVisualResponse = ({ href, search }: URL, bytes: Uint8Array): SchemeAnswer => {
   if (bytes.length > LARGEST_VISUAL_BYTES) return NOT_FOUND;
-  if (search === HELD) return sandboxed(chatVisualDocument(new TextDecoder().decode(bytes)), CHAT_VISUAL_POLICY);
+  if (search === HELD) return sandboxed(chatVisualDocument(decodeText(bytes)), CHAT_VISUAL_POLICY);
   const held = href + HELD;
   return search === '' ? sandboxed(chatVisualHolder(held), chatVisualHolderPolicy(held)) : NOT_FOUND;
 };
 
-/** Serves the pages that agents made for a chat, and web pages among previewed files. */
+/** Serves the pages that agents made for a chat, and previewed files that need a frame: web pages, and documents of the browser's viewer. */
 export const visualPages = (files: Pick<StoredFiles, 'resolveAttachment'>, previews: PreviewPages): SchemeHandler => {
   const storedPage = async (attachmentId: string): Promise<Uint8Array | null> => {
     const file = files.resolveAttachment(decodeURIComponent(attachmentId));
@@ -45,7 +47,11 @@ export const visualPages = (files: Pick<StoredFiles, 'resolveAttachment'>, previ
     try {
       const [, kind, id = ''] = /^\/(file|preview)\/([^/]+)$/.exec(url.pathname) ?? [];
       if (method !== 'GET' || kind === undefined) return NOT_FOUND;
-      const page = kind === 'file' ? await storedPage(id) : previews.get(url.origin + url.pathname);
+      const preview = kind === 'file' ? null : previews.get(url.origin + url.pathname);
+      if (preview !== null && !isChatVisualMimeType(preview.mimeType)) {
+        return { headers: { ...documentHeaders(preview.mimeType), 'cache-control': 'no-store' }, body: preview.bytes };
+      }
+      const page = preview?.bytes ?? (kind === 'file' ? await storedPage(id) : null);
       return page === null ? NOT_FOUND : chatVisualResponse(url, page);
     } catch {
       return NOT_FOUND;

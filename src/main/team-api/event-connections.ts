@@ -46,13 +46,19 @@ export interface DeviceFollower {
   readonly typed: (device: Device, event: Typing) => void;
 }
 
+interface HiddenAgents {
+  readonly agentIds: ReadonlySet<string>;
+  readonly key: string;
+}
+
 /** One member's program that listens. */
 interface Connection extends Device {
   readonly socket: WebSocket;
+  /** What carries the socket. */
+  readonly stream: Duplex;
   readonly sessionId: string;
   /** Null until it has said what it understands: before that, anything could go out in the wrong version. */
   scope: (Peer & { readonly includeConversations: boolean; readonly key: string }) | null;
-  hidden: { readonly epoch: number; readonly agentIds: ReadonlySet<string>; readonly key: string } | null;
   unansweredPings: number;
   nextSnapshotAt: number;
 }
@@ -91,10 +97,11 @@ export class EventConnections {
     handleProtocols: () => EVENTS_SUBPROTOCOL,
   });
   readonly #followers = new Set<DeviceFollower>();
+  readonly #heldBack = new Set<Duplex>();
   readonly #stopHearing: () => void;
   #heartbeat: NodeJS.Timeout | undefined;
-  /** Grows whenever somebody may see other agents than before. */
-  #epoch = 0;
+  /** What nobody has to find out again, by member and what their program understands. A new one whenever somebody may see other agents. */
+  #hidden = new Map<string, HiddenAgents>();
 
   constructor(options: EventConnectionsOptions) {
     this.#options = options;
@@ -109,7 +116,7 @@ export class EventConnections {
     socket.on('error', () => socket.destroy());
     try {
       const session = this.#admit(request);
-      this.#sockets.handleUpgrade(request, socket, head, (opened) => this.#open(opened, session));
+      this.#sockets.handleUpgrade(request, socket, head, (opened) => this.#open(opened, socket, session));
     } catch (failure) {
       const status = failure instanceof HttpError ? failure.status : 500;
       socket.end(`HTTP/1.1 ${status} Refused\r\nConnection: close\r\nContent-Length: 0\r\n\r\n`);
@@ -127,13 +134,13 @@ export class EventConnections {
     return session;
   }
 
-  #open(socket: WebSocket, { sessionId, member }: OpenSession): void {
+  #open(socket: WebSocket, stream: Duplex, { sessionId, member }: OpenSession): void {
     const connection: Connection = {
       socket,
+      stream,
       sessionId,
       memberId: member.id,
       scope: null,
-      hidden: null,
       unansweredPings: 0,
       nextSnapshotAt: 0,
     };
@@ -188,7 +195,6 @@ export class EventConnections {
       const version = eventVersion(capabilities);
       const key = `${version} ${[...capabilities].sort().join()}`;
       connection.scope = { version, capabilities, includeConversations: event.includeConversations, key };
-      connection.hidden = null;
       if (isFirst) this.#greet(connection);
     } else if (event.type === 'runtime-snapshot-request') {
       if (this.#now() < connection.nextSnapshotAt) return;
@@ -209,7 +215,7 @@ export class EventConnections {
 
   /** Call it when an agent, a member, a level or a space has changed. */
   forgetWhatIsHidden(): void {
-    this.#epoch += 1;
+    this.#hidden = new Map();
   }
 
   /** Members may see other agents than before, and get them anew. */
@@ -252,17 +258,34 @@ export class EventConnections {
       socket.close(EVENTS_CLOSE.tooSlow, 'Too slow');
       return;
     }
+    this.#holdBack(connection.stream);
     socket.send(text);
   }
 
+  /** What several agents say at the same time goes out in one piece. */
+  #holdBack(stream: Duplex): void {
+    if (this.#heldBack.has(stream)) return;
+    if (this.#heldBack.size === 0) setImmediate(() => this.#letGo());
+    this.#heldBack.add(stream);
+    stream.cork();
+  }
+  #letGo(): void {
+    const streams = [...this.#heldBack];
+    this.#heldBack.clear();
+    for (const stream of streams) stream.uncork();
+  }
+
   /** Null for somebody who may see nothing any more. */
-  #hiddenFrom(connection: Connection, scope: Peer): Connection['hidden'] {
-    if (connection.hidden?.epoch === this.#epoch) return connection.hidden;
+  #hiddenFrom(connection: Connection, scope: NonNullable<Connection['scope']>): HiddenAgents | null {
+    const place = `${connection.memberId} ${scope.key}`;
+    const known = this.#hidden.get(place);
+    if (known) return known;
     const member = this.#memberOf(connection);
     if (member === null) return null;
     const agentIds = this.#options.hiddenFrom(member, scope);
-    connection.hidden = { epoch: this.#epoch, agentIds, key: [...agentIds].sort().join() };
-    return connection.hidden;
+    const found = { agentIds, key: [...agentIds].sort().join() };
+    this.#hidden.set(place, found);
+    return found;
   }
 
   /** One that cannot be written costs its reader this event alone. */

@@ -163,3 +163,23 @@ test('a member works in the spaces of the host, and one whose program knows of n
   expect(await (await ben.send('GET', `/v1/agents?tevuSpaceId=${spaceId}`)).json()).toMatchObject([{ id: ada.id }]);
   expect((await ben.send('GET', '/v1/agents?tevuSpaceId=gone')).status).toBe(404);
 });
+
+test('an administrator names the server and sets who may use which agent', async () => {
+  const host = await temporaryHost();
+  const ada = await host.createAgent('Ada');
+  const ben = await host.join('ben');
+  const cat = await host.join('cat', undefined, 'admin');
+  const { agentAccess, hostAdmin } = TEAM_API_ROUTES;
+  const change = { revision: 0, everyone: { [ada.id]: 'view' as const }, roles: [] };
+  expect(await statusOf(ben.call(agentAccess.set, change))).toBe(403);
+  expect(await cat.call(agentAccess.set, change)).toMatchObject({ revision: 1, everyone: change.everyone });
+  expect(await statusOf(cat.call(agentAccess.set, change))).toBe(409);
+  expect(await ben.call(agentAccess.read)).toEqual({ revision: 1, mine: { [ada.id]: 'view' } });
+
+  expect(await statusOf(ben.call(hostAdmin.identity, { serverName: 'Ben’s server' }))).toBe(403);
+  await cat.call(hostAdmin.identity, { serverName: 'Our server' });
+  expect(host.team.identity.current).toMatchObject({ serverName: 'Our server' });
+  for (const wrong of [{}, { serverName: 'abc' }, { logo: { mimeType: 'image/png', data: 'none' } }]) {
+    expect(await statusOf(cat.call(hostAdmin.identity, wrong))).toBe(400);
+  }
+});

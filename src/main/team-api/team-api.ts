@@ -106,7 +106,7 @@ const notFound = () => new HttpError(404, sourceText('error.team.requestFailed')
 const invalidBody = () => new HttpError(400, 'A valid JSON object is required.');
 
 /** A decoder's sentence never holds what it refused. */
-const decoded = <Value>(decode: () => Value): Value => {
+export const decoded = <Value>(decode: () => Value): Value => {
   try {
     return decode();
   } catch (failure) {

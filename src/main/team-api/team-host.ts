@@ -2,6 +2,7 @@ import type { CentralAuthUser } from '@tevu/contracts/central-auth';
 import { schemeAddress } from '@tevu/contracts/custom-schemes';
 import { formatDirectServerCode } from '@tevu/contracts/direct-server-code';
 import type { HostStatus } from '@tevu/contracts/host-status';
+import { INPUT_LIMITS } from '@tevu/contracts/input-limits';
 import type { CreatedInvite, TeamInviteRequest } from '@tevu/contracts/team-invitations';
 import { errorCode, errorMessage } from '@tevu/contracts/user-errors';
 import { sourceText } from '@tevu/i18n/source-text';
@@ -10,6 +11,7 @@ import { createTevuLogger } from '../../backend/core/logger.ts';
 import type { HostIdentityChange } from '../../backend/team/host/host-identity.ts';
 import { refuse } from '../../backend/team/host/refusals.ts';
 import type { TeamStore } from '../../backend/team/host/team-store.ts';
+import { randomToken } from '../../backend/team/host-keys.ts';
 import type { EventConnections } from './event-connections.ts';
 import type { TeamHttpServer } from './http-server.ts';
 
@@ -23,6 +25,13 @@ export interface TeamHostOptions {
   readonly account: () => Promise<CentralAuthUser>;
   /** A server keeps to one port from the start. Null: any free one at first, and the same from then on. */
   readonly port: number | null;
+}
+
+export const LOCAL_OWNER = 'owner';
+interface NewServer {
+  readonly serverName: string;
+  /** Without one nobody signs in as the owner: whoever may administer the server pairs a device. */
+  readonly ownerSecret?: string;
 }
 
 // TODO(account): hosts of an account that the account service knows, and their members there.
@@ -80,14 +89,27 @@ export class TeamHost {
   }
 
   /** With the application: the host is the person's, and serves if it did when the application was closed. */
-  open(): Promise<HostStatus> {
-    const opened = this.#inTurn(async () => {
-      const { account, team } = this.#options;
+  async open(): Promise<HostStatus> {
+    const { account, team } = this.#options;
+    const status = await this.#inTurn(async () => {
       await runCauseEffect(team.load());
       await runCauseEffect(team.activate(await account()));
       return this.#changed();
     });
-    return opened.then((status) => (status.enabledOnLaunch ? this.start() : status));
+    return status.enabledOnLaunch ? this.start() : status;
+  }
+
+  /** A server has no person at it: its host is there from the first start, belongs to no account, and always serves. */
+  async openServer({ ownerSecret = randomToken(), serverName }: NewServer): Promise<HostStatus> {
+    const { team } = this.#options;
+    await this.#inTurn(async () => {
+      await runCauseEffect(team.load());
+      await runCauseEffect(team.activate(null));
+      if (team.identity.current !== null) return;
+      const owner = { username: LOCAL_OWNER, password: ownerSecret };
+      await runCauseEffect(team.identity.create({ serverName: serverName.slice(0, INPUT_LIMITS.serverName), owner }));
+    });
+    return this.start();
   }
 
   configure({ serverName, logo }: HostIdentityChange & { readonly serverName: string }): Promise<HostStatus> {

@@ -17,6 +17,7 @@ import { NavigationProvider } from './features/workspace/navigation-context.tsx'
 import { OpenedNotifications } from './features/workspace/opened-notifications.ts';
 import { PresenceProvider } from './features/workspace/presence-context.tsx';
 import { SpacesProvider } from './features/workspace/spaces-context.tsx';
+import { AgentTasksProvider } from './features/workspace/threads/agent-tasks-context.tsx';
 import { nestedProviders } from './nested-providers.tsx';
 
 /** What stands in it is thrown away whole when the window shows another server, and lives through a lost connection. */
@@ -44,6 +45,7 @@ const ScopedProviders = nestedProviders([
   AgentsProvider,
   KeptAgentProvider,
   TurnsProvider,
+  AgentTasksProvider,
   AgentThreadsProvider,
   ConversationProvider,
   AgentStatesProvider,

@@ -48,6 +48,16 @@ import { decodeAccountUsage, decodeAgentStatus } from '../provider-status.ts';
 import { decodeQueuedMessageReceipt } from '../queue.ts';
 import { decodeSideQuestionResponse, parseAskSideQuestion } from '../side-questions.ts';
 import { decodeSidebarLayout, parseSidebarLayoutAction } from '../sidebar-layout.ts';
+import {
+  decodeAgentTask,
+  decodeAgentTasks,
+  decodeTaskConversation,
+  decodeTaskReads,
+  parseAgentTask,
+  parseMarkTaskRead,
+  parseRenameAgentTask,
+  parseStartAgentTask,
+} from '../task-requests.ts';
 import { decodeTurnStepDetail, parseTurnStepReference } from '../turn-steps.ts';
 import { decodeNothing, event, request } from './endpoint.ts';
 
@@ -84,7 +94,7 @@ export const agentEndpoints = {
   updateQueuedMessage: request('scoped', 'any', { payload: parseUpdateQueuedMessage, answer: decodeNothing }),
   editQueuedMessage: request('scoped', 'any', { payload: parseEditQueuedMessage, answer: decodeEditedQueue }),
   reorderQueue: request('scoped', 'any', { payload: parseReorderQueue, answer: decodeNothing }),
-  runQueuedMessageAsTask: request('scoped', 'any'),
+  runQueuedMessageAsTask: request('scoped', 'any', { payload: parseQueuedMessage, answer: decodeAgentTask }),
   readConversationPage: request('scoped', 'any', { payload: parseReadConversationPage, answer: decodeConversationPage }),
   searchConversationMessages: request('implicit', 'any', {
     payload: parseSearchConversationMessages,
@@ -107,16 +117,16 @@ export const agentEndpoints = {
   snoozeQuestionAutoPick: request('scoped', 'any', { payload: parseWaitingRequest, answer: decodeNothing }),
   dismissNextStep: request('scoped', 'any'),
   checkFriendReceipt: request('scoped', 'any'),
-  listTasks: request('scoped', 'any'),
-  readTask: request('scoped', 'any'),
-  startTask: request('scoped', 'any'),
-  stopTask: request('scoped', 'any'),
-  closeTask: request('scoped', 'any'),
-  reopenTask: request('scoped', 'any'),
-  renameTask: request('scoped', 'any'),
-  deleteTask: request('scoped', 'any'),
-  markTaskRead: request('scoped', 'any'),
-  listTaskReads: request('scoped', 'any'),
+  listTasks: request('scoped', 'any', { payload: parseAgentId, answer: decodeAgentTasks }),
+  readTask: request('scoped', 'any', { payload: parseAgentTask, answer: decodeTaskConversation }),
+  startTask: request('scoped', 'any', { payload: parseStartAgentTask, answer: decodeAgentTask }),
+  stopTask: request('scoped', 'any', { payload: parseAgentTask, answer: decodeNothing }),
+  closeTask: request('scoped', 'any', { payload: parseAgentTask, answer: decodeNothing }),
+  reopenTask: request('scoped', 'any', { payload: parseAgentTask, answer: decodeNothing }),
+  renameTask: request('scoped', 'any', { payload: parseRenameAgentTask, answer: decodeNothing }),
+  deleteTask: request('scoped', 'any', { payload: parseAgentTask, answer: decodeNothing }),
+  markTaskRead: request('scoped', 'any', { payload: parseMarkTaskRead, answer: decodeReadState }),
+  listTaskReads: request('scoped', 'any', { payload: parseAgentId, answer: decodeTaskReads }),
   listWaits: request('scoped', 'any'),
   cancelWait: request('scoped', 'any'),
   checkWaitNow: request('scoped', 'any'),

@@ -1,7 +1,10 @@
-import { request } from './endpoint.ts';
+import { decodeAgentAccessSnapshot, parseAgentAccessChange } from '../agent-access.ts';
+import { parseHostIdentity } from '../host-status.ts';
+import { decodeServer } from '../servers.ts';
+import { decodeNothing, request } from './endpoint.ts';
 
 export const hostAdminEndpoints = {
-  updateIdentity: request('scoped', 'any'),
+  updateIdentity: request('scoped', 'any', { payload: parseHostIdentity, answer: decodeServer }),
   getAgentMemoryLimit: request('query', 'any'),
   setAgentMemoryLimit: request('scoped', 'any'),
   getMachineAlerts: request('query', 'any'),
@@ -12,8 +15,8 @@ export const hostAdminEndpoints = {
   setCacheExpiryCompaction: request('scoped', 'any'),
   getMemoryReview: request('query', 'any'),
   setMemoryReview: request('scoped', 'any'),
-  getAgentAccess: request('query', 'any'),
-  saveAgentAccess: request('scoped', 'any'),
+  getAgentAccess: request('query', 'any', { payload: decodeNothing, answer: decodeAgentAccessSnapshot }),
+  saveAgentAccess: request('scoped', 'any', { payload: parseAgentAccessChange, answer: decodeAgentAccessSnapshot }),
   getTimezone: request('query', 'any'),
   setTimezone: request('scoped', 'any'),
 } as const;

@@ -28,7 +28,7 @@ import { directRoutes } from './routes/direct.ts';
 import { attachmentsRoutes, filesRoutes, workspaceDirectoryRoutes } from './routes/files.ts';
 import { projectSpacesRoutes } from './routes/project-spaces.ts';
 import type { TeamRoute } from './routes/route.ts';
-import { authRoutes, hostRoutes, joinRoutes, teamRoutes } from './routes/team.ts';
+import { authRoutes, hostAdminRoutes, hostRoutes, joinRoutes, teamRoutes } from './routes/team.ts';
 
 export const TEAM_API_ROUTES = {
   agent: agentRoutes,
@@ -48,6 +48,7 @@ export const TEAM_API_ROUTES = {
   direct: directRoutes,
   files: filesRoutes,
   host: hostRoutes,
+  hostAdmin: hostAdminRoutes,
   join: joinRoutes,
   messageReceipts: messageReceiptsRoutes,
   messages: messagesRoutes,

@@ -2,6 +2,7 @@ import type { AgentProfileDraft } from '@tevu/contracts/agent-profiles';
 import { agentProviderDescriptor } from '@tevu/contracts/agent-providers';
 import {
   type AgentAccess,
+  type AgentModelChoice,
   type AgentSummary,
   agentSummaryFields,
   isAgentSummary,
@@ -20,6 +21,12 @@ export interface StoredAgent extends Readonly<AgentSummary> {
   readonly access: AgentAccess;
   readonly computerUse: boolean;
 }
+
+export const modelChoiceOf = ({ provider, model, providerAccountId }: StoredAgent): AgentModelChoice => ({
+  provider,
+  model,
+  ...(providerAccountId && { providerAccountId }),
+});
 
 /** Fields that have operations of their own. */
 const KEPT = ['id', 'threadId', 'workspacePath', 'updatedAt', 'hiddenAt', 'avatarUrl'] as const;

@@ -14,12 +14,18 @@ interface Subject {
 /** The one road on which everything about agents is told, to everybody in the order in which it happened. */
 export class AgentEvents {
   readonly #listeners = new Set<Listener>();
+  readonly #takers: ((event: AgentEvent) => boolean)[] = [];
   readonly #untold: AgentEvent[] = [];
   #isTelling = false;
 
   subscribe(listener: Listener): () => void {
     this.#listeners.add(listener);
     return () => this.#listeners.delete(listener);
+  }
+
+  /** Whoever answers true tells the event in another form, so that no listener hears of this one. */
+  takeWith(taker: (event: AgentEvent) => boolean): void {
+    this.#takers.push(taker);
   }
 
   readonly emit = (event: AgentEvent): void => {
@@ -41,12 +47,22 @@ export class AgentEvents {
   }
 
   #tell(event: AgentEvent): void {
+    if (this.#takers.some((take) => this.#isTaken(event, take))) return;
     for (const listener of this.#listeners) {
       try {
         listener(event);
       } catch (failure) {
         logger.error('News of an agent did not reach everybody.', event.type, failure);
       }
+    }
+  }
+
+  #isTaken(event: AgentEvent, take: (event: AgentEvent) => boolean): boolean {
+    try {
+      return take(event);
+    } catch (failure) {
+      logger.error('News of an agent went to all instead of one.', event.type, failure);
+      return false;
     }
   }
 }

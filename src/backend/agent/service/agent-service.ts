@@ -14,6 +14,7 @@ import { type MessageSending, messageSending } from './message-sending.ts';
 import { type ProfileDrafting, profileDrafting } from './profile-drafting.ts';
 import { type QueueCommands, queueCommands } from './queue-commands.ts';
 import { type SideQuestions, sideQuestions } from './side-questions.ts';
+import { type TaskCommands, taskCommands } from './task-commands.ts';
 import { type UsageLimitMoves, usageLimitMoves } from './usage-limit-moves.ts';
 import { type Views, views } from './views.ts';
 
@@ -37,6 +38,7 @@ export interface AgentService
     Answers,
     Chats,
     SideQuestions,
+    TaskCommands,
     FailedTurns,
     UsageLimitMoves,
     Life {}
@@ -45,6 +47,8 @@ export const createAgentService = (collaborators: AgentCollaborators): AgentServ
   const updates = agentUpdates(collaborators);
   const generations = new ProfileClients<AgentProviderClient>();
   const { currentFailures, restoreFailures, ...failures } = failedTurns(collaborators, () => overview.publishRuntimeSnapshot());
+  const ending = interruption(collaborators);
+  const sending = messageSending(collaborators, failures);
   const overview = views(collaborators, currentFailures);
   collaborators.events.subscribe((event) => {
     if (event.type === 'turn-completed') updates.applyPendingRuntime(event.agentId);
@@ -57,12 +61,13 @@ export const createAgentService = (collaborators: AgentCollaborators): AgentServ
     ...profileDrafting(collaborators, generations),
     ...updates,
     ...agentRemoval(collaborators),
-    ...messageSending(collaborators, failures),
+    ...sending,
     ...queueCommands(collaborators),
-    ...interruption(collaborators),
+    ...ending,
     ...answers(collaborators),
     ...chats(collaborators),
     ...sideQuestions(collaborators, generations),
+    ...taskCommands(collaborators, ending, sending),
     ...usageLimitMoves(collaborators, updates),
     ...life(collaborators, updates, restoreFailures),
   };

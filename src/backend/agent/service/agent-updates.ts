@@ -6,7 +6,7 @@ import type { Effect } from 'effect';
 import type { AgentUpdate } from '../roster/agent-store.ts';
 import { modelUnavailableError } from '../roster/settings/creation-model.ts';
 import { standingProfileChanged } from '../roster/settings/standing-profile.ts';
-import type { StoredAgent } from '../roster/stored-agent.ts';
+import { modelChoiceOf, type StoredAgent } from '../roster/stored-agent.ts';
 import type { AgentCollaborators } from './collaborators.ts';
 import { type AgentOperationFailed, AgentSettingsRefused, sync } from './failures.ts';
 import { effortOf, type RuntimeRequest } from './starting-runtime.ts';
@@ -18,11 +18,14 @@ export interface UpdateOptions {
   readonly assertWritable?: () => void;
 }
 
+/** `leaveUsageLimit`: the agent returns to the model that it has now as soon as that one works again. */
+type ModelUpdate = AgentUpdate & { readonly leaveUsageLimit?: boolean };
+
 export interface AgentUpdates {
   /** While the agent works, another provider or account waits as its pending runtime. */
-  updateAgent(change: AgentUpdate, options?: UpdateOptions): Effect.Effect<StoredAgent, AgentOperationFailed>;
+  updateAgent(change: ModelUpdate, options?: UpdateOptions): Effect.Effect<StoredAgent, AgentOperationFailed>;
   /** The same inside the caller's transaction, who then calls `followProfile`. */
-  updateAgentNow(change: AgentUpdate, options?: UpdateOptions): StoredAgent;
+  updateAgentNow(change: ModelUpdate, options?: UpdateOptions): StoredAgent;
   /** Tells the agent's sessions what has changed for them, and lets work start that waited for the change. */
   followProfile(previous: StoredAgent | null, agent: StoredAgent): void;
   /** Moves the agent to the runtime that waits for it, unless it still works. */
@@ -90,14 +93,19 @@ export const agentUpdates = ({
     return { ...unchanged, pendingRuntime: { ...runtime, ...(added !== null && { providerAccountId: added }) } };
   };
 
-  const updateAgentNow: AgentUpdates['updateAgentNow'] = (change, { initiatingAgentId, assertWritable } = {}) =>
+  const updateAgentNow: AgentUpdates['updateAgentNow'] = (
+    { leaveUsageLimit = false, ...change },
+    { initiatingAgentId, assertWritable } = {},
+  ) =>
     database.transaction(() => {
       assertWritable?.();
       const agent = store.require(change.agentId);
       const { provider, model, reasoningEffort, providerAccountId } = change;
       const isRuntimeAsked = [provider, model, reasoningEffort, providerAccountId].some((part) => part !== undefined);
+      const left = agent.usageLimitReturn ?? { ...modelChoiceOf(agent), reasoningEffort: agent.reasoningEffort };
       // Whoever chooses another model wants to stay there; a move away from a spent one says where to return.
-      const usageLimitReturn = isRuntimeAsked && change.usageLimitReturn === undefined ? null : change.usageLimitReturn;
+      const chosenReturn = leaveUsageLimit ? left : null;
+      const usageLimitReturn = isRuntimeAsked && change.usageLimitReturn === undefined ? chosenReturn : change.usageLimitReturn;
       return store.update(
         { ...change, ...(isRuntimeAsked && runtimeAfter(agent, change)), usageLimitReturn },
         { initiatingAgentId },

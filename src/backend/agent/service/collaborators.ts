@@ -12,6 +12,8 @@ import type { AttentionRegistry } from '../attention/attention-registry.ts';
 import type { Agents } from '../roster/agents.ts';
 import type { BackgroundWork } from '../runtime-snapshot/background-work.ts';
 import type { ContextStates } from '../runtime-snapshot/context-states.ts';
+import type { AgentTasks } from '../tasks/agent-tasks.ts';
+import type { AgentThreadStore } from '../tasks/agent-thread-store.ts';
 import type { Turns } from '../turns/turns.ts';
 import type { UsageLimits } from '../usage-limits/usage-limit-gate.ts';
 import type { AgentEvents } from './agent-events.ts';
@@ -42,6 +44,8 @@ export interface AgentCollaborators {
   /** Ends when every provider that is on had its try. */
   readonly startProviders: Effect.Effect<void>;
   readonly steps: AgentSteps;
+  readonly tasks: AgentTasks;
+  readonly threads: AgentThreadStore;
   readonly turns: Turns;
   readonly usageLimits: UsageLimits;
 }

@@ -50,7 +50,7 @@ export const interruption = ({ agents: { store }, events, mailbox, turns }: Agen
       if (isOver()) return resume(Effect.void);
       // The turn leaves the list right after its end was told.
       const unsubscribe = events.subscribe(({ type }) => {
-        if (type === 'turn-completed') queueMicrotask(() => isOver() && resume(Effect.void));
+        if (type === 'turn-completed' || type === 'agent-tasks-changed') queueMicrotask(() => isOver() && resume(Effect.void));
       });
       return Effect.sync(unsubscribe);
     });

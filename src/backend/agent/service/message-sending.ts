@@ -26,7 +26,7 @@ export interface MessageSending {
 }
 
 export const messageSending = (
-  { agents: { store }, conversations, events, mailbox, preferences, queue, turns }: AgentCollaborators,
+  { agents: { store }, conversations, events, mailbox, preferences, queue, tasks, turns }: AgentCollaborators,
   failures: FailedTurns,
 ): MessageSending => {
   const requireVisible = (agentId: string): void => {
@@ -53,6 +53,7 @@ export const messageSending = (
       yield* sync(() => {
         assertWritable?.();
         requireVisible(agentId);
+        if (message.taskId !== undefined) tasks.requireOpen(agentId, message.taskId);
         if (expectedSenderScope !== undefined && expectedSenderScope !== userSendScope(senderId)) {
           throw new Error(sourceText('status.agent.messageSenderChanged'));
         }

@@ -3,14 +3,13 @@ import {
   type AgentModelChoice,
   type AgentUsageLimitReturn,
   DEFAULT_PROVIDER_ACCOUNT,
-  isProviderId,
   sameAgentModelChoice,
 } from '@tevu/contracts/agents';
 import { MODEL_SWITCH_ITEM_TYPE_PREFIX } from '@tevu/contracts/conversation-item-types';
 import { sourceText } from '@tevu/i18n/source-text';
 import { Effect } from 'effect';
 import type { AgentUpdate } from '../roster/agent-store.ts';
-import type { StoredAgent } from '../roster/stored-agent.ts';
+import { modelChoiceOf, type StoredAgent } from '../roster/stored-agent.ts';
 import { limitKey } from '../usage-limits/usage-limit-gate.ts';
 import type { AgentUpdates } from './agent-updates.ts';
 import type { AgentCollaborators } from './collaborators.ts';
@@ -46,8 +45,6 @@ export const usageLimitMoves = (
   };
   const isUsable = (choice: AgentModelChoice): boolean => isReady(choice) && !usageLimits.isHeld(choice);
 
-  const choiceOf = ({ provider, model, providerAccountId }: StoredAgent): AgentModelChoice | null =>
-    isProviderId(provider) ? { provider, model, ...(providerAccountId && { providerAccountId }) } : null;
   const runtimeOf = ({ provider, model, providerAccountId }: AgentModelChoice) => ({
     provider,
     model,
@@ -56,8 +53,8 @@ export const usageLimitMoves = (
 
   const moveOf = (agentId: string): Move | null => {
     const agent = store.get(agentId);
-    const own = agent && choiceOf(agent);
-    if (!agent || own === null || isAtWork(agentId)) return null;
+    if (!agent || isAtWork(agentId)) return null;
+    const own = modelChoiceOf(agent);
     const { usageLimitReturn: left, backupModels, reasoningEffort } = agent;
     if (left && isUsable(left)) {
       const reason = left.cause === 'provider-error' ? 'provider-error-ended' : 'usage-limit-ended';

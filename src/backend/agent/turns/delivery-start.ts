@@ -258,12 +258,14 @@ export class DeliveryStart {
 
   /** The messages show as failed, and a person can send them again. */
   giveUp(agentId: string, deliveryIds: readonly string[], message: string): void {
-    const { hooks, mailbox } = this.#ports;
+    const { hooks, mailbox, tasks } = this.#ports;
     const attemptId = randomUUID();
     mailbox.failBeforeTurn(deliveryIds, attemptId, message);
-    hooks.startFailed(agentId, attemptId);
+    const taskId = mailbox.taskIdForDelivery(deliveryIds[0] ?? '');
+    if (taskId === null) hooks.startFailed(agentId, attemptId);
     this.#showQueue(agentId);
-    hooks.emitError('turn_start_failed', new Error(message), agentId);
+    if (taskId === null) hooks.emitError('turn_start_failed', new Error(message), agentId);
+    else tasks.startFailed(taskId, attemptId, message);
   }
 
   #showQueue(agentId: string): void {

@@ -50,12 +50,18 @@ export class TurnInput {
     ];
   }
 
-  #text({ delivery, managedAttachments, taskResult, uiPlace }: DeliveryContext, names: AgentNames): string {
+  #text(
+    { delivery, delegationApprovalResult, managedAttachments, taskId, taskResult, uiPlace }: DeliveryContext,
+    names: AgentNames,
+  ): string {
     const { prompts } = this.#ports;
     const paths = managedAttachments.map(({ path }) => path);
     const words = prompts.displayMessageReferences(delivery.text, managedAttachments, names);
     const { sender, untrustedQuote } = delivery;
     if (taskResult !== undefined) return prompts.taskResultPrompt(taskResult, words);
+    // The agent's own words for one of its tasks.
+    const isOwn = sender.kind === 'agent' && sender.agentId === delivery.recipientAgentId;
+    if (isOwn && taskId !== undefined && delegationApprovalResult === undefined) return words;
     if (sender.kind === 'agent') {
       const { messageId, replyToMessageId, expectsReply = true } = delivery;
       const prompt = { senderAgentId: sender.agentId, messageId, replyToMessageId, expectsReply, text: words };

@@ -49,6 +49,9 @@ const PRIVATE_ENTRIES = [
   'browser',
   'preferences',
   'secret-storage.key',
+  'Team',
+  'agent-access.json',
+  'run',
 ];
 
 const entriesOf = (folder: string): string[] => {

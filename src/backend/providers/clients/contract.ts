@@ -90,6 +90,8 @@ export interface AgentProviderClient {
   readonly contextCompaction: ContextCompactionMode;
   /** False while the process must not be released. */
   readonly canReleaseProcess?: boolean;
+  /** True while it runs without any program that could answer somebody. */
+  readonly isEmpty?: boolean;
   start(): void;
   stop(): Effect.Effect<void>;
   /**

@@ -10,9 +10,11 @@ import { eventually } from '../../../../tests/support/eventually.ts';
 import { type CodexScenario, installScriptedCodex } from '../../../../tests/support/scripted-codex-installation.ts';
 import { PreferenceFileFailure } from '../../core/preference-file.ts';
 import { temporaryFolder } from '../../core/testing/temporary-folder.ts';
+import type { RunnableAgent } from '../clients/acp/custom-agents-client.ts';
 import { CodexAppServerClient } from '../clients/codex/codex-client.ts';
 import type { AgentProviderClient, ProgramRequest, ProviderNotification } from '../clients/contract.ts';
 import { codexDriver } from '../clients/drivers/codex.ts';
+import { customAgentsDriver } from '../clients/drivers/custom-agents.ts';
 import type { ProviderDriver } from '../clients/drivers/driver.ts';
 import type { ProgramProvider } from '../clients/program-detection.ts';
 import { ProviderProcesses } from '../clients/provider-processes.ts';
@@ -167,6 +169,18 @@ describe('a provider whose program', () => {
     await programs.get('codex')!.play({});
     await writeFile(join(folder, 'codex'), 'signed in');
     await eventually(() => expect(row('codex')?.state).toBe('available'));
+  });
+
+  it('runs without any program that a person added answers nobody', async () => {
+    const added: RunnableAgent[] = [];
+    const customAgents = { ...bareContext.customAgents, list: () => added };
+    const { runtime } = await startRuntime(
+      {},
+      { drivers: [customAgentsDriver], clientContext: { ...bareContext, customAgents } },
+    );
+    expect(runtime.status()).toMatchObject({ phase: 'blocked', providers: [{ id: 'acp', state: 'available' }] });
+    added.push({ id: 'own', name: 'Own', command: 'own', args: [], env: [] });
+    expect(runtime.status().phase).toBe('ready');
   });
 
   it('cannot start is tried again a few times, and then when a person asks', async () => {

@@ -177,9 +177,9 @@ export class ProviderRuntime {
     return { ...status, ...(providers && { providers }) };
   }
 
-  /** True while any provider is connected. One that was let go because nobody used it counts. */
+  /** True while any provider can answer. One that was let go because nobody used it counts. */
   isReady(): boolean {
-    return this.#life === 'running' && this.#providers.all.some(({ isConnected }) => isConnected);
+    return this.#life === 'running' && this.#providers.all.some(({ canAnswer }) => canAnswer);
   }
 
   preferredProvider(): ProviderId {

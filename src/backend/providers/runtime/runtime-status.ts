@@ -2,15 +2,15 @@
 import type { AgentPhase, AgentStatus } from '@tevu/contracts/provider-status';
 import type { SharedProvider } from './shared-provider.ts';
 
-/** The preferred provider when it is connected, else the first one that is. */
+/** The preferred provider when it can answer, else the first one that can. */
 export const primaryProvider = (providers: readonly SharedProvider[], preferred: string): SharedProvider | undefined => {
-  const connected = providers.filter(({ isConnected }) => isConnected);
-  return connected.find(({ id }) => id === preferred) ?? connected[0];
+  const able = providers.filter(({ canAnswer }) => canAnswer);
+  return able.find(({ id }) => id === preferred) ?? able[0];
 };
 
-/** One connected provider makes the application ready, whatever happens to the others. */
+/** One provider that can answer makes the application ready, whatever happens to the others. */
 const phaseOf = (providers: readonly SharedProvider[]): AgentPhase => {
-  if (providers.some(({ isConnected }) => isConnected)) return 'ready';
+  if (providers.some(({ canAnswer }) => canAnswer)) return 'ready';
   if (!providers.some(({ isRecovering }) => isRecovering)) return 'blocked';
   return providers.some(({ hasFailed }) => hasFailed) ? 'restarting' : 'starting';
 };

@@ -118,6 +118,9 @@ export class SharedProvider {
   get isConnected(): boolean {
     return !this.#isOff && (this.#running !== null || this.#isReleased);
   }
+  get canAnswer(): boolean {
+    return this.isConnected && this.#running?.client.isEmpty !== true;
+  }
   get isReplacing(): boolean {
     return this.#isReplacing;
   }

@@ -93,8 +93,12 @@ export class ActiveTeam {
   }
 
   /** The host of an account; else one that belongs to nobody yet. */
-  activate(account: CentralAuthUser): Operation {
+  activate(account: CentralAuthUser | null): Operation {
     this.#serverId = null;
+    if (account === null) {
+      const own = this.#file.content.hosts.find((host) => ownerOf(host)?.accountId === undefined);
+      return Effect.sync(() => this.#show(own?.serverId ?? null));
+    }
     const email = emailOf(account);
     const found = this.#file.change((content) => {
       const owned = (fits: (owner: StoredMember) => boolean) =>

@@ -30,7 +30,7 @@ export interface HostIdentityChange {
 /** What an address can be made of, in any script. */
 const lettersOf = (name: string): string => name.replace(/[^\p{L}\p{N}]+/gu, '');
 
-const checkedName = (given: string): string => {
+export const checkedServerName = (given: string): string => {
   const name = given.trim();
   const { serverName: max, serverNameMin: min } = INPUT_LIMITS;
   if (name.length < min || name.length > max) throw refuse('invalid', 'error.team.serverNameLength', { min, max });
@@ -38,11 +38,18 @@ const checkedName = (given: string): string => {
   return name;
 };
 
+const identityOf = ({ serverId, serverName, publicKey, enabledOnLaunch, serverLogo }: StoredTeam): TeamIdentity => {
+  const fingerprint = hostFingerprint(publicKey);
+  return { serverId, serverName, fingerprint, publicKey, enabledOnLaunch, logoVersion: serverLogo?.version ?? null };
+};
+
 /** Who this host is towards others: its key, its name and its logo. */
 export class HostIdentity {
   readonly #team: ActiveTeam;
   readonly #cipher: SecretCipher;
   readonly #logoFolder: string;
+  /** Asked for with every event, and it takes a while to read the key. */
+  #known: { readonly team: StoredTeam; readonly identity: TeamIdentity } | null = null;
 
   constructor(team: ActiveTeam, cipher: SecretCipher, logoFolder: string) {
     this.#team = team;
@@ -53,14 +60,13 @@ export class HostIdentity {
   get current(): TeamIdentity | null {
     const team = this.#team.current;
     if (team === null) return null;
-    const { serverId, serverName, publicKey, enabledOnLaunch, serverLogo } = team;
-    const fingerprint = hostFingerprint(publicKey);
-    return { serverId, serverName, fingerprint, publicKey, enabledOnLaunch, logoVersion: serverLogo?.version ?? null };
+    if (this.#known?.team !== team) this.#known = { team, identity: identityOf(team) };
+    return this.#known.identity;
   }
 
   create({ serverName, owner }: NewHost): Operation<TeamIdentity> {
     return Effect.gen({ self: this }, function* () {
-      const name = yield* io(async () => checkedName(serverName));
+      const name = yield* io(async () => checkedServerName(serverName));
       const profile =
         'account' in owner
           ? profileOf(owner.account)
@@ -113,7 +119,7 @@ export class HostIdentity {
 
   update({ serverName, logo }: HostIdentityChange): Operation<TeamIdentity> {
     return Effect.gen({ self: this }, function* () {
-      const name = serverName === undefined ? undefined : yield* io(async () => checkedName(serverName));
+      const name = serverName === undefined ? undefined : yield* io(async () => checkedServerName(serverName));
       const before = this.#team.current?.serverLogo;
       const written = logo ? yield* this.#writeLogo(logo) : undefined;
       const changed = this.#team.change((team) => {

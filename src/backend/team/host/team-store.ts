@@ -42,8 +42,8 @@ export class TeamStore {
     return this.#file.load();
   }
 
-  /** The person's host becomes the active one; without one there is none until it is created. */
-  activate(account: CentralAuthUser): Operation {
+  /** The person's host becomes the active one; without one there is none until it is created. Null: that of nobody. */
+  activate(account: CentralAuthUser | null): Operation {
     return this.#team.activate(account);
   }
   syncAccount(account: CentralAuthUser): Operation<boolean> {

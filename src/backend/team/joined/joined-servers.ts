@@ -9,6 +9,18 @@ import { sourceText } from '@tevu/i18n/source-text';
 /** Requests without fields take none. */
 export type RouteArguments<Route> = [RouteInput<Route>] extends [undefined] ? [] : [input: RouteInput<Route>];
 
+/** A server that this installation runs itself. Its owner signs in with the password. */
+export interface LocalServerAccess {
+  readonly serverId: string;
+  readonly apiUrl: string;
+  readonly fingerprint: string;
+  readonly publicKey: string;
+  readonly username: string;
+  readonly password: string;
+  /** False once the server was stopped or started anew: then nothing of this access may be stored. */
+  readonly isCurrent: () => boolean;
+}
+
 /** Whoever keeps the connections to the servers that the person joined. */
 export interface JoinedServers {
   /** In the person's own order. */
@@ -24,6 +36,8 @@ export interface JoinedServers {
   call<Route extends TeamRoute>(serverId: string, route: Route, ...input: RouteArguments<Route>): Promise<RouteAnswer<Route>>;
   /** Over the events connection. Without one the notice is lost, which does no harm. */
   tell(serverId: string, notice: TeamClientEvent): void;
+  attachLocal(server: LocalServerAccess): Promise<void>;
+  detachLocal(serverId: string): Promise<void>;
   /** The listener hears of a change before anybody else can ask for the servers. */
   subscribe(listener: () => void): () => void;
 }
@@ -40,5 +54,7 @@ export const noJoinedServers: JoinedServers = {
   presence: refuse,
   call: refuse,
   tell: () => {},
+  attachLocal: async () => {},
+  detachLocal: async () => {},
   subscribe: () => () => {},
 };

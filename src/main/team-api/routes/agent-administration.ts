@@ -1,12 +1,12 @@
 import { Effect } from 'effect';
-import { agentAccessSnapshot } from '../../../backend/team/host/agent-access.ts';
 import type { Application } from '../../application.ts';
+import { agentLevels } from '../agent-levels.ts';
 import type { SpaceCaller } from '../callers.ts';
 import type { TeamApi } from '../team-api.ts';
 
 /** What owners and administrators set for the agents of this host, and who may use these how far. */
 export const serveAgentAdministration = (api: TeamApi, { services }: Application): void => {
-  const { agentAccess, agents, agentService, agentSettings, teamStore } = services;
+  const { agents, agentService, agentSettings } = services;
   const { admin, host } = agentSettings;
 
   const adminSettings = {
@@ -30,25 +30,9 @@ export const serveAgentAdministration = (api: TeamApi, { services }: Application
     set: (change, caller) => Effect.map(agentService.setAgentHidden(change), () => hiddenAgents(caller)),
   });
 
-  const teamId = (): string => {
-    const serverId = teamStore.identity.current?.serverId;
-    if (serverId === undefined) throw new Error('This installation has no team.');
-    return serverId;
-  };
-  const agentIds = ({ hiddenAgentIds }: SpaceCaller) => {
-    const existing = agents.store.list().map(({ id }) => id);
-    return { existing, shown: existing.filter((id) => !hiddenAgentIds.has(id)) };
-  };
-  const accessOf = (caller: SpaceCaller) => {
-    const member = { id: caller.id, role: caller.role() ?? 'member' };
-    return agentAccessSnapshot(agentAccess.of(teamId()), member, agentIds(caller).shown);
-  };
+  const levels = agentLevels(services);
   api.serve('agentAccess', {
-    read: accessOf,
-    set: (change, caller) => {
-      const { existing, shown } = agentIds(caller);
-      const known = { existing: new Set(existing), shown: new Set(shown) };
-      return Effect.map(agentAccess.set(teamId(), change, known), () => accessOf(caller));
-    },
+    read: (caller) => levels.read(caller, caller.hiddenAgentIds),
+    set: (change, caller) => levels.set(change, caller, caller.hiddenAgentIds),
   });
 };

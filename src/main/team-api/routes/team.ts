@@ -1,3 +1,4 @@
+import { parseHostIdentity } from '@tevu/contracts/host-status';
 import { readsWideList } from '@tevu/contracts/team-protocol/capabilities';
 import { NARROW_CAPABILITIES, type TeamProtocolSupport, WIDE_CAPABILITIES } from '@tevu/contracts/team-protocol/support';
 import { sourceText } from '@tevu/i18n/source-text';
@@ -7,7 +8,7 @@ import type { TeamCaller } from '../callers.ts';
 import { HttpError } from '../http-error.ts';
 import { SentFile } from '../sent-file.ts';
 import { SignIns } from '../sign-ins.ts';
-import type { TeamApi } from '../team-api.ts';
+import { decoded, type TeamApi } from '../team-api.ts';
 import type { TeamHost } from '../team-host.ts';
 
 export interface TeamRoutesOptions {
@@ -35,6 +36,14 @@ export const serveTeam = (api: TeamApi, { host, support, team }: TeamRoutesOptio
       return identity;
     },
     me: (caller) => sessionOf(caller).member,
+  });
+
+  api.serve('hostAdmin', {
+    identity: async ({ logo, serverName }) => {
+      const picture = logo && { mimeType: logo.mimeType, bytes: new Uint8Array(Buffer.from(logo.data, 'base64')) };
+      const change = { ...(serverName !== undefined && { serverName }), ...(picture !== undefined && { logo: picture }) };
+      await host.updateIdentity(decoded(() => parseHostIdentity(change)));
+    },
   });
 
   api.serve('join', {

@@ -1,4 +1,5 @@
-import { type Decoder, decoder, identifier, record } from '../../decoder-kit.ts';
+import { type Decoder, decoder, identifier, nullable, optional, record, type TypeOf, text } from '../../decoder-kit.ts';
+import { AVATAR_IMAGE_LIMITS, INPUT_LIMITS } from '../../input-limits.ts';
 import {
   decodeJoinResult,
   decodeTeamIdentity,
@@ -45,6 +46,16 @@ export const hostRoutes = family(
     }),
     me: get(members, { request: noFields, answer: decodeTeamMember, released: { answer: 'member' } }),
   },
+);
+
+const wireLogo = record({ mimeType: text(100), data: text(AVATAR_IMAGE_LIMITS.storedBytes * 2) });
+const wireIdentity = record({ serverName: optional(text(INPUT_LIMITS.serverName)), logo: optional(nullable(wireLogo)) });
+/** The picture as base64. */
+const identityChange: Decoder<TypeOf<typeof wireIdentity>> = decoder(wireIdentity, 'Invalid server identity.');
+
+export const hostAdminRoutes = family(
+  { base: '/v1/admin/host', capability: 'host-admin-v1', unsupported: 'error.team.hostIdentityUnsupported', space: false },
+  { identity: post(admins, { request: identityChange, answer: done }) },
 );
 
 export const joinRoutes = family(

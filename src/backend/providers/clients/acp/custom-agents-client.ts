@@ -91,8 +91,11 @@ export class CustomAcpAgentsClient extends ClientEmitter implements AgentProvide
   get running(): boolean {
     return this.#isRunning;
   }
+  get isEmpty(): boolean {
+    return this.#options.agents().length === 0;
+  }
   get canReleaseProcess(): boolean {
-    return ![...this.#started].some((child) => child.canReleaseProcess === false);
+    return !this.isEmpty && ![...this.#started].some((child) => child.canReleaseProcess === false);
   }
 
   start(): void {

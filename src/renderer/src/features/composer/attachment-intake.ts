@@ -50,6 +50,7 @@ export const createAttachmentIntake = ({ chatNear, onAttached, onFailure }: Inta
     setImports((running) => new Map([...running].filter(([id]) => id !== requestId)));
     sounds.finished(requestId, event.type === 'completed' ? 'success' : 'error');
     if (event.type === 'completed') {
+      if (event.message !== undefined) onFailure(ended.target, event.message);
       if (ended.answer) ended.answer.resolve(event.attachments);
       else onAttached(ended.target, event.attachments);
     } else if (ended.answer) ended.answer.reject(new Error(event.message));

@@ -26,11 +26,13 @@ const attachment = (name: string): AttachmentSummary => ({
 const [draft, setDraft] = createSignal<ComposerDraft>(EMPTY_DRAFT);
 const sent: ComposerDraft[] = [];
 let givenFiles: string[] = [];
+let importing: Promise<void> = Promise.resolve();
 let dispose = () => {};
 beforeEach(() => {
   setDraft(EMPTY_DRAFT);
   sent.length = 0;
   givenFiles = [];
+  importing = Promise.resolve();
   dispose = render(
     () => (
       <ComposerView
@@ -46,6 +48,7 @@ beforeEach(() => {
           setDraft(EMPTY_DRAFT);
         }}
         onImportFiles={async (files) => {
+          await importing;
           givenFiles = await Promise.all(files.map(async (file) => `${file.name}: ${await file.text()}`));
           const attachments = files.map(({ name }) => attachment(name));
           setDraft((current) => ({ ...current, attachments: [...current.attachments, ...attachments] }));
@@ -123,4 +126,52 @@ it('copies words with their tokens and files, and pastes them as new files', asy
   expect(givenFiles).toEqual(['old.txt: old.txt']);
   expect(pasted?.id).not.toBe(file.id);
   expect(draft().text).toBe(`${fayeTag} reads ${serializeAttachmentReference('old.txt', pasted?.id ?? '')}`);
+});
+
+it('takes the words of cells that come with their picture', async () => {
+  await field().click();
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', 'Rent\t900');
+  clipboardData.setData('text/html', '<table><tr><td>Rent</td><td>900</td></tr></table>');
+  clipboardData.items.add(new File(['x'], 'image.png', { type: 'image/png' }));
+  field()
+    .element()
+    .dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  expect(draft()).toMatchObject({ text: 'Rent\t900', attachments: [] });
+});
+
+it('keeps the place of a pasted picture while the person writes on', async () => {
+  const { promise, resolve } = Promise.withResolvers<void>();
+  importing = promise;
+  await field().click();
+  await keys('See ');
+  pasteFiles(new File(['x'], 'chart.png', { type: 'image/png' }));
+  await expect.element(field().getByRole('status')).toBeVisible();
+  await keys('as I saidd{Backspace}');
+  expect(draft().text).toBe('See as I said');
+  resolve();
+  await vi.waitFor(() => expect(draft().attachments).toHaveLength(1));
+  const token = serializeAttachmentReference('chart.png', draft().attachments[0]?.id ?? '');
+  await vi.waitFor(() => expect(draft().text).toBe(`See ${token} as I said`));
+  await keys('.');
+  expect(draft().text).toBe(`See ${token} as I said.`);
+  expect(field().element().querySelector('[role="status"]')).toBeNull();
+});
+
+it('cuts a whole draft with the files above it, and loses none that it cannot read', async () => {
+  const [read, lost] = [attachment('read.txt'), { ...attachment('lost.txt'), previewUrl: null }];
+  setDraft({ ...EMPTY_DRAFT, text: 'Both', attachments: [read, lost] });
+  await field().click();
+  await keys('{Control>}a{/Control}');
+  const clipboardData = new DataTransfer();
+  const dispatch = (type: string): boolean =>
+    field()
+      .element()
+      .dispatchEvent(new ClipboardEvent(type, { clipboardData, bubbles: true, cancelable: true }));
+  dispatch('cut');
+  expect(draft().text).toBe('');
+  await vi.waitFor(() => expect(draft().attachments).toEqual([lost]));
+  dispatch('paste');
+  await vi.waitFor(() => expect(draft().text).toMatch(/^Both @\[read\.txt\].* lost\.txt$/));
+  expect(draft().attachments.map(({ name }) => name)).toEqual(['lost.txt', 'read.txt']);
 });

@@ -66,6 +66,8 @@ export interface ComposerViewProps {
 export const ComposerView = (props: ComposerViewProps) => {
   const { t } = useText();
   let editor: ComposerEditorHandle | undefined;
+  /** Pasted files show in the text that they are on their way. */
+  const [pasting, setPasting] = createSignal(0);
   const [isPreviewed, setPreviewed] = createSignal(false);
   const [opened, setOpened] = createSignal<AttachmentSummary | null>(null);
   /** Files whose token was removed: undo brings both back. */
@@ -123,7 +125,7 @@ export const ComposerView = (props: ComposerViewProps) => {
             </Show>
             <AttachmentRow
               attachments={above()}
-              isImporting={props.isImporting}
+              isImporting={props.isImporting && pasting() === 0}
               isDisabled={isStill()}
               onOpen={open}
               onRemove={({ id }) => {
@@ -162,7 +164,17 @@ export const ComposerView = (props: ComposerViewProps) => {
             onEscape={props.reply ? () => props.onDraftChange((draft) => ({ ...draft, replyToMessageId: null })) : undefined}
             suggestion={props.suggestion}
             onDismissSuggestion={props.onDismissSuggestion}
-            onPasteFiles={props.onImportFiles}
+            onPasteFiles={async (files) => {
+              setPasting((count) => count + 1);
+              return props.onImportFiles(files).finally(() => setPasting((count) => count - 1));
+            }}
+            onReturnFile={(file) =>
+              props.onDraftChange((draft) =>
+                draft.attachments.some(({ id }) => id === file.id)
+                  ? draft
+                  : { ...draft, attachments: [...draft.attachments, file] },
+              )
+            }
             onOpenAttachment={(id) => {
               const attachment = props.draft.attachments.find((file) => file.id === id);
               if (attachment) open(attachment);

@@ -1,5 +1,13 @@
 import { type AttachmentSupport, attachmentPickerExtensions } from '@tevu/contracts/ipc-attachments';
 import type { AgentPhase } from '@tevu/contracts/provider-status';
+import {
+  TEAM_ANY_FILE_ATTACHMENTS_CAPABILITY,
+  TEAM_EML_ATTACHMENTS_CAPABILITY,
+  TEAM_MEDIA_ATTACHMENTS_CAPABILITY,
+  TEAM_MP4_ATTACHMENTS_CAPABILITY,
+  TEAM_SVG_ATTACHMENTS_CAPABILITY,
+  TEAM_ZIP_ATTACHMENTS_CAPABILITY,
+} from '@tevu/contracts/server-capabilities';
 import { useMessageScope } from '@tevu/ui/features/message-text/message-scope.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { createEffect, createMemo, createSignal, onMount, Show } from 'solid-js';
@@ -16,6 +24,7 @@ import { useAgents } from '../workspace/agents-context.tsx';
 import { ChatNotices } from './chat-notices.tsx';
 import './composer.css';
 import { agentChat, rightsIn } from '../conversation/model/chat-target.ts';
+import { composerPickerPlace } from './composer-picker-place.ts';
 import { type ComposerReply, ComposerView } from './composer-view.tsx';
 import { useComposers } from './composers-context.tsx';
 import { contextUsageOf } from './context-usage/context-usage.ts';
@@ -27,12 +36,12 @@ import { QueuePanel } from './queue/queue-panel.tsx';
 
 /** Which files a host takes, as it tells in its capabilities. */
 const SUPPORT: Readonly<Record<keyof AttachmentSupport, string>> = {
-  eml: 'eml-attachments',
-  media: 'media-attachments',
-  zip: 'zip-attachments',
-  mp4: 'mp4-attachments',
-  svg: 'svg-attachments',
-  anyFile: 'any-file-attachments',
+  eml: TEAM_EML_ATTACHMENTS_CAPABILITY,
+  media: TEAM_MEDIA_ATTACHMENTS_CAPABILITY,
+  zip: TEAM_ZIP_ATTACHMENTS_CAPABILITY,
+  mp4: TEAM_MP4_ATTACHMENTS_CAPABILITY,
+  svg: TEAM_SVG_ATTACHMENTS_CAPABILITY,
+  anyFile: TEAM_ANY_FILE_ATTACHMENTS_CAPABILITY,
 };
 
 const UNREADY: readonly AgentPhase[] = ['blocked', 'stopped'];
@@ -166,7 +175,11 @@ const AgentComposer = (props: { agent: AgentProfile }) => {
             opener={(open) => {
               openModels = open;
             }}
-            above={() => wrap.querySelector('.composer-dock') ?? undefined}
+            place={(chip) => {
+              const composer = wrap.getBoundingClientRect();
+              const field = wrap.querySelector('.composer-dock')?.getBoundingClientRect() ?? chip;
+              return composerPickerPlace(chip, composer, field, innerWidth);
+            }}
             provider={props.agent.provider}
             model={props.agent.model}
             providerAccountId={props.agent.providerAccountId}

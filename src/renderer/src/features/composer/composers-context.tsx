@@ -140,7 +140,7 @@ const composers = createSimpleContext({
 
       isImporting: (target) => intake.importsOf(target) > 0,
       importFiles: async (target, files) => {
-        if (files.length + draftOf(target).attachments.length > INPUT_LIMITS.attachments) throw new Error(attachmentLimit());
+        if (draftOf(target).attachments.length >= INPUT_LIMITS.attachments) throw new Error(attachmentLimit());
         return intake.importFiles(target, files);
       },
       attach,

@@ -1,7 +1,11 @@
 /** What a server can do, and what this person may do there. Nobody else reads the list that a host announces. */
 import { agentProviderDescriptor } from '@tevu/contracts/agent-providers';
 import { AGENT_PROVIDERS, type ProviderId } from '@tevu/contracts/agents';
-import { AGENT_ACCESS_CAPABILITY, BROWSER_USER_CONTROL_CAPABILITY } from '@tevu/contracts/server-capabilities';
+import {
+  AGENT_ACCESS_CAPABILITY,
+  BROWSER_USER_CONTROL_CAPABILITY,
+  PROJECT_SPACES_CAPABILITY,
+} from '@tevu/contracts/server-capabilities';
 import type { ServerSummary } from '@tevu/contracts/servers';
 
 type Server = ServerSummary | null | undefined;
@@ -25,7 +29,7 @@ export const remoteAdminServer = (server: Server, capability: string): ServerSum
 export const serverSpaceMode = (server: Server): 'scoped' | 'pending' | 'legacy' => {
   if (server?.kind !== 'remote') return 'scoped';
   if (server.capabilitiesPending || !server.compatibility?.negotiatedProtocol) return 'pending';
-  const isScoped = ['project-spaces-v1', 'project-space-scope-v1'].some((name) => serverSupportsCapability(server, name));
+  const isScoped = [PROJECT_SPACES_CAPABILITY, 'project-space-scope-v1'].some((name) => serverSupportsCapability(server, name));
   return isScoped ? 'scoped' : 'legacy';
 };
 

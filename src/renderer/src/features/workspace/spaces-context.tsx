@@ -1,3 +1,4 @@
+import { PROJECT_SPACES_CAPABILITY } from '@tevu/contracts/server-capabilities';
 import { batch, createEffect, createMemo, createSignal, on, onCleanup } from 'solid-js';
 import { serversPort } from '../../ports.ts';
 import { createScopeGuard } from '../../scope-guard.ts';
@@ -34,7 +35,9 @@ const spaces = createSimpleContext({
         if (isNew) setSpaceRevision((revision) => revision + 1);
       });
 
-    const hasSpaces = createMemo(() => chatWindow === null && serverSupportsCapability(activeServer(), 'project-spaces-v1'));
+    const hasSpaces = createMemo(
+      () => chatWindow === null && serverSupportsCapability(activeServer(), PROJECT_SPACES_CAPABILITY),
+    );
     const controller = createMemo(() => {
       if (!hasSpaces()) return null;
       const hostSpaces = createHostSpaces({ port: () => serversPort().projectSpaces, serverId, publish });

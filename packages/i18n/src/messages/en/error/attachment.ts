@@ -11,6 +11,8 @@ export default defineMessages('error.attachment', {
   'error.attachment.mediaUnsupported': 'This server does not take audio and video files yet.',
   'error.attachment.mp4Unsupported': 'This server does not take MP4 files yet.',
   'error.attachment.notAFile': '{name} is a folder. Put it into an archive to attach it.',
+  'error.attachment.largerThan': '{name} is larger than {limit} MB.',
+  'error.attachment.largerTogether': 'Together, these files are larger than {limit} MB.',
   'error.attachment.notShown': 'This file lies outside of the agent’s folders and was not shown.',
   'error.attachment.previewTooLarge': 'This file is too large for a preview.',
   'error.attachment.tooMany': 'You can attach {limit} files at most.',

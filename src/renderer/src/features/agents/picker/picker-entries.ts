@@ -142,7 +142,9 @@ const actionOf = (
   // A program that was found on the computer is not one to download.
   if (runtime?.phase === 'not-downloaded' && status.state !== 'sign-in-required') return 'download';
   if (runtime?.phase === 'download-error') return 'retry';
-  return status.state === 'checking' ? null : 'connect';
+  if (runtime?.phase === 'ready' && status.state !== 'checking') return 'connect';
+  // Nothing connects a program that is missing or too old.
+  return ['sign-in-required', 'error'].includes(status.state) ? 'connect' : null;
 };
 
 export const entryState = (entry: PickerEntry, source: PickerSource): EntryState => {

@@ -79,6 +79,7 @@ export const PickerPanel = (props: PickerPanelProps) => {
     if (runtime?.phase === 'downloading') {
       return t('provider.picker.downloading', { percent: format.percent(Math.round(runtime.progress ?? 0) / 100) });
     }
+    if (runtime?.phase === 'finishing') return t('provider.status.settingUp');
     if (isConnecting && status.state === 'sign-in-required') return t('provider.connecting.browserHint');
     const told = runtime?.message ?? status.message;
     if (connectError() !== null) return connectError();

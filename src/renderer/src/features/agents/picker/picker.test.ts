@@ -48,8 +48,12 @@ test.each([
   ['error', 'download-error', 'retry'],
   ['available', 'not-downloaded', null],
   ['checking', 'ready', null],
+  ['not-installed', 'ready', 'connect'],
+  ['not-installed', undefined, null],
+  ['outdated', undefined, null],
+  ['error', undefined, 'connect'],
 ])('a program that is %s and %s offers: %s', (state, phase, action) => {
-  const runtimeStatuses = { codex: { phase, version: null, message: null } as ProviderRuntimeStatus };
+  const runtimeStatuses = phase === undefined ? {} : { codex: { phase, version: null, message: null } as ProviderRuntimeStatus };
   expect(statesOf(host([row('codex', state)], { runtimeStatuses })).codex?.action).toBe(action);
 });
 

@@ -24,8 +24,8 @@ export interface ProviderModelPickerProps extends PickerSource {
   readonly disabled?: boolean | undefined;
   /** "field" looks like a select, "chip" like a quiet button. */
   readonly look?: 'field' | 'chip' | undefined;
-  /** The panel stands above this element, so that nothing of it is covered. */
-  readonly above?: (() => Element | undefined) | undefined;
+  /** Where the bottom left corner of the panel stands instead of at the trigger. */
+  readonly place?: ((trigger: DOMRect) => { readonly x: number; readonly y: number }) | undefined;
   /** Gets what opens the panel, for whoever sends a person to it. */
   readonly opener?: ((open: () => void) => void) | undefined;
   /** What a change costs, at the bottom of the panel. */
@@ -78,8 +78,7 @@ export const ProviderModelPicker = (props: ProviderModelPickerProps) => {
 
   const anchor = (own: Element | undefined) => {
     const rectangle = own?.getBoundingClientRect();
-    const above = props.above?.()?.getBoundingClientRect();
-    return rectangle && above ? { x: rectangle.x, y: above.y, width: rectangle.width, height: 0 } : rectangle;
+    return rectangle && props.place ? { ...props.place(rectangle), width: rectangle.width, height: 0 } : rectangle;
   };
 
   return (
@@ -89,7 +88,7 @@ export const ProviderModelPicker = (props: ProviderModelPickerProps) => {
         if (next) setVisited(null);
         setOpen(next);
       }}
-      placement={props.above ? 'top-start' : 'bottom-end'}
+      placement={props.place ? 'top-start' : 'bottom-end'}
       getAnchorRect={anchor}
     >
       <Popover.Trigger

@@ -6,10 +6,12 @@ import { createEffect, Match, on, Show, Switch } from 'solid-js';
 import { AdvancedPage } from './advanced-page.tsx';
 import { type AgentSettingsPage, AgentSettingsProvider, createAgentSettings } from './agent-settings.ts';
 import './agent-settings-pane.css';
+import { BackupModelsPage } from './backup-models-page.tsx';
 import { MainPage } from './main-page.tsx';
 import { PermissionsPage } from './permissions-page.tsx';
 
 const TITLES = {
+  'backup-models': 'agentSettings.backupModels.title',
   permissions: 'agentSettings.permissions.title',
   advanced: 'agentSettings.advanced.title',
 } as const satisfies Record<AgentSettingsPage, string>;
@@ -54,6 +56,9 @@ export const AgentSettingsPane = () => {
             )}
           </Show>
           <Switch fallback={<MainPage />}>
+            <Match when={settings.page() === 'backup-models'}>
+              <BackupModelsPage />
+            </Match>
             <Match when={settings.page() === 'permissions'}>
               <PermissionsPage />
             </Match>

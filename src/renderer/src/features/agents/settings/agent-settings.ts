@@ -1,6 +1,7 @@
 import type { AgentUpdateRequest } from '@tevu/contracts/agent-requests';
 import {
   type AgentAccess,
+  type AgentBackupModels,
   type AgentModelChoice,
   type AvatarHue,
   type BusyMessageMode,
@@ -23,7 +24,7 @@ export interface AgentRuntimeChoice extends Omit<AgentModelChoice, 'provider'> {
   readonly provider: string;
   readonly reasoningEffort: ReasoningEffort;
 }
-export type AgentSettingsPage = 'permissions' | 'advanced';
+export type AgentSettingsPage = 'backup-models' | 'permissions' | 'advanced';
 type Changes = Omit<AgentUpdateRequest, 'agentId'>;
 
 export interface AgentSettings {
@@ -39,6 +40,8 @@ export interface AgentSettings {
   readonly avatarSeed: Setting<string>;
   readonly avatarHue: Setting<AvatarHue | null>;
   readonly runtime: Setting<AgentRuntimeChoice>;
+  /** Null: the agent asks, and has none to propose. */
+  readonly backupModels: Setting<AgentBackupModels | null>;
   readonly notifications: Setting<boolean>;
   /** Undefined until the host has told them. */
   readonly approvalMode: Setting<ApprovalMode | undefined>;
@@ -112,6 +115,10 @@ export const createAgentSettings = (): AgentSettings => {
         reasoningEffort,
         providerAccountId: providerAccountId ?? null,
       }),
+    ),
+    backupModels: setting(
+      () => agent.backupModels ?? null,
+      (backupModels) => ({ backupModels }),
     ),
     notifications: setting(
       () => agent.notifications,

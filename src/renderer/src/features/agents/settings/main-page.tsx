@@ -16,6 +16,7 @@ import { ProviderModelPicker } from '../picker/provider-model-picker.tsx';
 import { agentLinks } from './agent-links.ts';
 import { useAgentSettings } from './agent-settings.ts';
 import { AvatarSetting } from './avatar/avatar-setting.tsx';
+import { BackupModelsRow } from './backup-models-page.tsx';
 
 /** What the agent runs on. */
 const Brain = () => {
@@ -94,7 +95,9 @@ export const MainPage = () => {
         <InstructionsLimit text={instructions.text()} />
       </SettingsField>
       <Brain />
-      {/* TODO(usage-limits): the backup models, and whether the agent asks before it goes on with one. */}
+      <SettingsLinkGroup>
+        <BackupModelsRow />
+      </SettingsLinkGroup>
       <Show when={links('uses').length > 0}>
         <SettingsLinkGroup title={t('agentSettings.groups.uses')}>
           <PluggedParts plugs={links('uses')} given={{}} />

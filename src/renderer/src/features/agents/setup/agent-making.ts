@@ -121,6 +121,18 @@ export const createAgentMaking = (sectionId: string | null) => {
     focusComposer(agentChat(server.id, agentId));
   };
 
+  const offerBack = async (discarded: KeptAgent): Promise<void> => {
+    if (!(await offerUndo(t('agent.setup.discarded'), { description: discarded.draft.name }))) return;
+    const newer = kept.keptAgent();
+    keep(discarded);
+    if (!kept.isCurrent()) return;
+    // The screen begins with what is kept.
+    agents.closeAgentSetup();
+    agents.openAgentSetup();
+    // The person may have begun another one meanwhile.
+    if (newer) await offerBack(newer);
+  };
+
   return {
     step: (): 'prompt' | 'drafting' | 'review' => {
       if (isDrafting()) return 'drafting';
@@ -200,10 +212,7 @@ export const createAgentMaking = (sectionId: string | null) => {
       setDrafting(false);
       setAgent(beginning());
       if (agents.agentList().length > 0) agents.closeAgentSetup();
-      if (!(await offerUndo(t('agent.setup.discarded'), { description: discarded.draft.name }))) return;
-      keep(discarded);
-      if (isCurrent()) setAgent(discarded);
-      else agents.openAgentSetup();
+      await offerBack(discarded);
     },
 
     create: async (): Promise<void> => {

@@ -47,6 +47,8 @@ const keptAgent = createSimpleContext({
 
     let submissionOf = createProfileSubmissions();
     return {
+      /** The window still shows the server. */
+      isCurrent,
       /** Of the agent that is being made now. */
       submissionOf: (...agent: Parameters<typeof submissionOf>) => submissionOf(...agent),
       /** Undefined until it has been looked for. */

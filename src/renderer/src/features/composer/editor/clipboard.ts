@@ -16,6 +16,11 @@ import { toast } from '@tevu/ui/toast.tsx';
 import type { TextEditor } from './text-editor.ts';
 
 export type PasteFiles = (files: readonly File[]) => Promise<readonly AttachmentSummary[]>;
+export interface FilePaste {
+  readonly prepare: PasteFiles;
+  /** Draws what stands where the files will be. */
+  readonly mark: () => HTMLElement;
+}
 
 interface ComposerCopy {
   readonly id: string;
@@ -60,29 +65,48 @@ const pageText = (copy: ComposerCopy, readable: string): string => {
 };
 export const readableText = (text: string): string => expandAttachmentReferences(expandChatTagReferences(text));
 
-/** Leaves plain words to the browser. Copying all of the draft takes the files above the text along. */
-export const copySelection = (editor: TextEditor, event: ClipboardEvent, attachments: readonly AttachmentSummary[]): boolean => {
+/** Null for plain words, which it leaves to the browser. Copying all of the draft takes the files above the text along. */
+const copyOf = (
+  editor: TextEditor,
+  event: ClipboardEvent,
+  attachments: readonly AttachmentSummary[],
+): readonly AttachmentSummary[] | null => {
   const { start, end } = editor.range;
   const text = editor.text.slice(start, end);
   const named = attachmentReferenceIds(text);
   const copied = text.length === editor.text.length ? attachments : attachments.filter(({ id }) => named.has(id));
   const readable = readableText(text);
-  if (!event.clipboardData || text === '' || (copied.length === 0 && readable === text)) return false;
+  if (!event.clipboardData || text === '' || (copied.length === 0 && readable === text)) return null;
   event.preventDefault();
   const copy = makeCopy(text, copied);
   // At once: a cut takes the files out of the draft.
   for (const { file } of copy.files) file().catch(() => {});
   event.clipboardData.setData('text/plain', readable);
   event.clipboardData.setData('text/html', pageText(copy, readable));
-  return true;
+  return copied;
 };
+export const copySelection = (editor: TextEditor, event: ClipboardEvent, attachments: readonly AttachmentSummary[]): void =>
+  void copyOf(editor, event, attachments);
 
-export const cutSelection = (editor: TextEditor, event: ClipboardEvent, attachments: readonly AttachmentSummary[]): void => {
+/** Takes every copied file out of the draft, and gives back those that could not be read. */
+export const cutSelection = (
+  editor: TextEditor,
+  event: ClipboardEvent,
+  attachments: readonly AttachmentSummary[],
+  giveBack: (attachment: AttachmentSummary) => void,
+): void => {
   const { start, end } = editor.range;
   if (start === end) return;
-  if (!copySelection(editor, event, attachments)) event.clipboardData?.setData('text/plain', editor.text.slice(start, end));
+  const copied = copyOf(editor, event, attachments);
+  if (copied === null) event.clipboardData?.setData('text/plain', editor.text.slice(start, end));
   event.preventDefault();
-  editor.edit({ start, end, text: '' });
+  // Files above the text go with a token, and so come back with it on undo.
+  const named = attachmentReferenceIds(editor.text);
+  const above = (copied ?? []).filter(({ id }) => !named.has(id));
+  const tokens = above.map(({ id, name }) => ` ${serializeAttachmentReference(name, id)}`).join('');
+  if (tokens !== '') editor.edit({ start: end, end, text: tokens, isUnrecorded: true });
+  editor.edit({ start, end: end + tokens.length, text: '' });
+  for (const attachment of copied ?? []) attachmentFile(attachment).catch(() => giveBack(attachment));
 };
 
 /** Copies a whole message, so that a composer gets it back with its files. */
@@ -107,56 +131,70 @@ const pastedCopy = (clipboard: DataTransfer): ComposerCopy | null => {
   return lastCopy && page.includes(`${MARK}="${lastCopy.id}"`) ? lastCopy : null;
 };
 
+const isPicture = (type: string): boolean => type.startsWith('image/');
 const pastedFiles = (clipboard: DataTransfer): File[] => {
   if (clipboard.files.length > 0) return [...clipboard.files];
   return [...clipboard.items].flatMap((item) => (item.kind === 'file' ? (item.getAsFile() ?? []) : []));
 };
 
-/** The files become attachments first; meanwhile the person can go on writing, or go elsewhere. */
+/** The files become attachments first; meanwhile a mark keeps their place, and the person can go on writing, or go elsewhere. */
 const pasteWithFiles = async (
   editor: TextEditor,
-  given: readonly Promise<File>[],
-  pasteFiles: PasteFiles,
-  textWith: (attachments: readonly AttachmentSummary[]) => string,
+  { prepare, mark }: FilePaste,
+  /** Takes the files into the draft, and answers the text that names them. */
+  take: (prepare: PasteFiles) => Promise<string>,
 ): Promise<void> => {
   const { start, end } = editor.range;
   const selected = editor.text.slice(start, end);
   using from = editor.follow(start);
   using to = editor.follow(end);
+  const coming = editor.mark(end, mark());
+  let text = '';
   try {
-    const attachments = await pasteFiles(await Promise.all(given));
-    if (!editor.isShown || attachments.length === 0) return;
-    const isUntouched = editor.text.slice(from.offset, to.offset) === selected;
-    editor.edit({ start: isUntouched ? from.offset : to.offset, end: to.offset, text: textWith(attachments) });
+    text = await take(prepare);
   } catch (failure) {
     const { t } = currentText();
     toast.error(t('composer.error.keepAttachments'), { error: failure, fallback: t('error.attachment.unavailable') });
+  } finally {
+    coming[Symbol.dispose]();
   }
+  if (!editor.isShown || text === '') return;
+  const isUntouched = editor.text.slice(from.offset, to.offset) === selected;
+  const range = { start: from.offset, end: isUntouched ? to.offset : from.offset };
+  // The cursor stays with the words that came after.
+  const moved = (offset: number): number =>
+    offset < range.start ? offset : Math.max(offset, range.end) - range.end + range.start + text.length;
+  const { anchor, focus } = editor.selection;
+  editor.edit({ ...range, text, select: { anchor: moved(anchor), focus: moved(focus) } });
 };
 
-const pasteCopy = (editor: TextEditor, { text, files: copied }: ComposerCopy, pasteFiles: PasteFiles): void => {
-  const textWith = (attachments: readonly AttachmentSummary[]): string =>
-    rewriteAttachmentReferences(text, ({ id }) => {
-      const attachment = attachments[copied.findIndex(({ attachmentId }) => attachmentId === id)];
+const pasteCopy = (editor: TextEditor, { text, files: copied }: ComposerCopy, paste: FilePaste): void =>
+  void pasteWithFiles(editor, paste, async (prepare) => {
+    const read = await Promise.allSettled(copied.map(({ file }) => file()));
+    const found = copied.filter((_, index) => read[index]?.status === 'fulfilled');
+    const given = read.flatMap((one) => (one.status === 'fulfilled' ? one.value : []));
+    const attachments = given.length === 0 ? [] : await prepare(given);
+    // A file that is gone leaves its name.
+    return rewriteAttachmentReferences(text, ({ id }) => {
+      const attachment = attachments[found.findIndex(({ attachmentId }) => attachmentId === id)];
       return attachment ? { name: attachment.name, attachmentId: attachment.id } : null;
     });
-  const given = copied.map(({ file }) => file());
-  void pasteWithFiles(editor, given, pasteFiles, textWith);
-};
+  });
 
 /** Markup never enters the text, and files never their names. */
-export const pasteInto = (editor: TextEditor, clipboard: DataTransfer, pasteFiles: PasteFiles | undefined): void => {
+export const pasteInto = (editor: TextEditor, clipboard: DataTransfer, paste: FilePaste | undefined): void => {
   const copy = pastedCopy(clipboard);
   const given = pastedFiles(clipboard);
+  const text = clipboard.getData('text/plain').replace(/\r\n?/g, '\n');
+  // Spreadsheets and the like add a picture of the words.
+  const isPictured = text.trim() !== '' && clipboard.getData('text/html') !== '' && given.every(({ type }) => isPicture(type));
   if (copy && copy.files.length === 0) editor.insert(copy.text);
-  else if (copy && pasteFiles) pasteCopy(editor, copy, pasteFiles);
-  else if (given.length > 0) {
-    const textWith = (attachments: readonly AttachmentSummary[]): string =>
-      attachments.map(({ id, name }) => `${serializeAttachmentReference(name, id)} `).join('');
-    const ready = given.map((file) => Promise.resolve(file));
-    if (pasteFiles) void pasteWithFiles(editor, ready, pasteFiles, textWith);
-  } else {
-    const text = clipboard.getData('text/plain').replace(/\r\n?/g, '\n');
+  else if (copy && paste) pasteCopy(editor, copy, paste);
+  else if (given.length === 0 || isPictured) {
     if (text !== '') editor.insert(text);
+  } else if (paste) {
+    void pasteWithFiles(editor, paste, async (prepare) =>
+      (await prepare(given)).map(({ id, name }) => `${serializeAttachmentReference(name, id)} `).join(''),
+    );
   }
 };

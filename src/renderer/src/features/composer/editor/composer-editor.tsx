@@ -1,3 +1,4 @@
+import type { AttachmentSummary } from '@tevu/contracts/ipc-attachments';
 import { isSendKey, type SendShortcut } from '@tevu/ui/features/conversation/send-shortcut.ts';
 import { useText } from '@tevu/ui/text.tsx';
 import { toast } from '@tevu/ui/toast.tsx';
@@ -31,6 +32,8 @@ export interface ComposerEditorProps {
   readonly onDismissSuggestion?: (() => void) | undefined;
   /** Takes pasted files into the draft, and answers those that found room. Rejects with what the person should read. */
   readonly onPasteFiles?: PasteFiles | undefined;
+  /** A cut took the file out of the draft, but nothing could be copied. */
+  readonly onReturnFile?: ((attachment: AttachmentSummary) => void) | undefined;
   readonly onOpenAttachment?: ((attachmentId: string) => void) | undefined;
   readonly onOpenQuote?: ((quoteId: string, passage: string) => void) | undefined;
   readonly handle?: (handle: ComposerEditorHandle) => void;
@@ -162,7 +165,9 @@ export const ComposerEditor = (props: ComposerEditorProps) => {
   const paste = (event: ClipboardEvent): void => {
     event.preventDefault();
     event.stopPropagation();
-    if (event.clipboardData && !props.isDisabled) pasteInto(editor, event.clipboardData, props.onPasteFiles);
+    const prepare = props.onPasteFiles;
+    if (!event.clipboardData || props.isDisabled) return;
+    pasteInto(editor, event.clipboardData, prepare && { prepare, mark: tokens.drawComing });
   };
 
   const hasOptions = (): boolean => picker.options().length > 0;
@@ -186,7 +191,7 @@ export const ComposerEditor = (props: ComposerEditorProps) => {
         onClick={click}
         onPaste={paste}
         onCopy={(event) => copySelection(editor, event, props.offered.attachments)}
-        onCut={(event) => cutSelection(editor, event, props.offered.attachments)}
+        onCut={(event) => cutSelection(editor, event, props.offered.attachments, (file) => props.onReturnFile?.(file))}
         onBlur={picker.close}
       />
       <Show when={isEmpty()}>

@@ -74,6 +74,16 @@ export class FieldContent {
     this.tidy();
   }
 
+  /** Shows something at a place where the text goes on as if it were not there. What is written at that place stands behind it. */
+  addMark(offset: number, mark: HTMLElement): void {
+    mark.contentEditable = 'false';
+    mark.dataset.marker = '';
+    const { node, offset: place } = this.#pointAt(offset);
+    const range = document.createRange();
+    range.setStart(node, place);
+    range.insertNode(mark);
+  }
+
   /** The browser's own edits leave empty nodes, and take or double the last line break. Answers whether all was drawn anew. */
   tidy(): boolean {
     for (const node of [...this.field.childNodes]) if (node instanceof Text && node.length === 0) node.remove();
@@ -121,9 +131,10 @@ export class FieldContent {
     let rest = offset;
     for (const [index, node] of [...this.field.childNodes].entries()) {
       if (node instanceof Text) {
-        if (rest <= node.length) return { node, offset: rest };
+        if (rest < node.length || (rest === node.length && !isMark(node.nextSibling))) return { node, offset: rest };
         rest -= node.length;
-      } else if (rest === 0) return { node: this.field, offset: index };
+      } else if (isMark(node)) continue;
+      else if (rest === 0) return { node: this.field, offset: index };
       else rest -= this.#textOf(node).length;
     }
     return { node: this.field, offset: Math.max(0, this.field.childNodes.length - 1) };
@@ -161,4 +172,5 @@ export class FieldContent {
   }
 }
 
+const isMark = (node: Node | null): boolean => node instanceof HTMLElement && node.dataset.marker === '';
 const isToken = (node: Node): node is HTMLElement => node instanceof HTMLElement && node.dataset.marker !== undefined;

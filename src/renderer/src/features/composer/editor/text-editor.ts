@@ -8,8 +8,10 @@ export interface TextEdit extends TextRange {
   readonly text: string;
   /** Where the cursor goes; behind the new text, when absent. */
   readonly select?: TextSelection;
+  /** Undo does not know of it. */
+  readonly isUnrecorded?: boolean;
 }
-/** A place in the text that keeps its place while the person goes on writing. */
+/** A place in the text that keeps its place while the person goes on writing, behind it too. */
 export interface TextPlace {
   offset: number;
 }
@@ -97,14 +99,14 @@ export class TextEditor {
     else this.#selection = end;
   }
 
-  edit({ start, end, text, select }: TextEdit): void {
+  edit({ start, end, text, select, isUnrecorded = false }: TextEdit): void {
     const room = LIMIT - (this.#text.length - (end - start));
     const inserted = clipDraftText(text, room);
     const before = this.selection;
     const behind = start + inserted.length;
     const after = select && inserted === text ? select : { anchor: behind, focus: behind };
     const removed = this.#text.slice(start, end);
-    if (removed !== inserted) this.#history.record({ at: start, removed, inserted, before, after });
+    if (removed !== inserted && !isUnrecorded) this.#history.record({ at: start, removed, inserted, before, after });
     this.#apply(start, removed, inserted, after);
     if (inserted !== text) this.#events.onShortened();
   }
@@ -129,6 +131,14 @@ export class TextEditor {
     return place;
   }
 
+  /** Shows the element at a place without being text, until it is let go. */
+  mark(offset: number, element: HTMLElement): Disposable {
+    const { selection } = this;
+    this.#content.addMark(offset, element);
+    if (this.#content.selection) this.select(selection);
+    return { [Symbol.dispose]: () => element.remove() };
+  }
+
   rangeOf(token: HTMLElement): TextRange {
     return { start: this.#content.offsetOf(token, 0, 'start'), end: this.#content.offsetOf(token, 0) };
   }
@@ -145,8 +155,9 @@ export class TextEditor {
 
   #tell({ at, removed, inserted }: TextChange): void {
     for (const place of this.#places) {
-      if (place.offset >= at + removed.length) place.offset += inserted.length - removed.length;
-      else if (place.offset > at) place.offset = at;
+      if (place.offset <= at) continue;
+      const isBehind = place.offset >= at + removed.length;
+      place.offset = isBehind ? place.offset + inserted.length - removed.length : at;
     }
     this.#events.onChange(this.#text);
   }
@@ -197,6 +208,11 @@ export class TextEditor {
     else if (inputType === 'insertLineBreak' || inputType === 'insertParagraph') this.#events.onLineBreak();
     else if (isWriting) this.edit({ start, end, text });
     else if (isDeleting && end > start) this.edit({ start, end, text: '' });
+    // Only a mark stood there: the key means the letter beyond it.
+    else if (inputType === 'deleteContentBackward') {
+      const [letter = ''] = [...this.#text.slice(0, start)].slice(-1);
+      this.edit({ start: start - letter.length, end: start, text: '' });
+    }
   }
 
   #takeBrowserEdit(): void {

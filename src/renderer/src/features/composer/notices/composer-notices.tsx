@@ -43,6 +43,8 @@ interface UsageLimitNoticeProps {
   readonly provider: ProviderRef;
   /** In seconds. */
   readonly resetsAt: number | null;
+  /** Goes on with another model. */
+  readonly action?: JSX.Element;
   readonly onDismiss: () => void;
 }
 
@@ -65,6 +67,7 @@ export const ComposerUsageLimitNotice = (props: UsageLimitNoticeProps) => {
           ? t('composer.usageLimit.resets', { provider: provider(), reset: reset()! })
           : t('composer.usageLimit.selectModel', { provider: provider() })
       }
+      action={props.action}
       onDismiss={() => props.onDismiss()}
     />
   );

@@ -1,4 +1,5 @@
 import type { AgentBackgroundWork } from '@tevu/contracts/runtime-snapshot';
+import { Button } from '@tevu/ui/button.tsx';
 import { ChevronDownIcon, ChevronRightIcon, CircleXIcon, LoaderCircleIcon } from '@tevu/ui/icon.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { createUniqueId, For, type JSX, type ParentProps, Show } from 'solid-js';
@@ -12,7 +13,17 @@ export interface BackgroundSubagent {
   readonly failed: boolean;
 }
 
+export interface BackgroundThread {
+  readonly id: string;
+  readonly title: string;
+  /** What it does now, or why it waits. */
+  readonly detail: string;
+  readonly startedAt: string;
+}
+
 interface BackgroundWorkCardProps {
+  readonly threads: readonly BackgroundThread[];
+  readonly onStopThread: (id: string) => void;
   readonly subagents: readonly BackgroundSubagent[];
   readonly commands: AgentBackgroundWork['items'];
   readonly open: boolean;
@@ -53,7 +64,7 @@ export const BackgroundGroup = (props: ParentProps<{ label: string; action?: JSX
 export const BackgroundWorkCard = (props: BackgroundWorkCardProps) => {
   const { t } = useText();
   const list = createUniqueId();
-  const count = (): number => props.subagents.length + props.commands.length;
+  const count = (): number => props.threads.length + props.subagents.length + props.commands.length;
   return (
     <section class="background-work" aria-label={t('chat.background.title', { count: count() })}>
       <button
@@ -70,6 +81,32 @@ export const BackgroundWorkCard = (props: BackgroundWorkCardProps) => {
         </Show>
       </button>
       <div id={list} hidden={!props.open} class="background-work-groups">
+        <Show when={props.threads.length > 0}>
+          <BackgroundGroup label={t('chat.background.group.threads', { count: props.threads.length })}>
+            <For each={props.threads}>
+              {(thread, index) => (
+                <li style={{ '--task-list-index': index() }}>
+                  <TaskMark />
+                  <span title={thread.detail}>
+                    {thread.title}
+                    <Show when={thread.detail}>
+                      <small>{thread.detail}</small>
+                    </Show>
+                  </span>
+                  <TimeSince startedAt={thread.startedAt} />
+                  <Button
+                    variant="ghost"
+                    size="xs"
+                    aria-label={t('chat.background.stopThread', { title: thread.title })}
+                    onClick={() => props.onStopThread(thread.id)}
+                  >
+                    {t('chat.background.stop')}
+                  </Button>
+                </li>
+              )}
+            </For>
+          </BackgroundGroup>
+        </Show>
         <Show when={props.subagents.length > 0}>
           <BackgroundGroup
             label={t('chat.background.group.subagents', { count: props.subagents.length })}

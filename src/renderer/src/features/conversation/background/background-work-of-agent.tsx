@@ -1,7 +1,8 @@
 import { Button } from '@tevu/ui/button.tsx';
 import { useText } from '@tevu/ui/text.tsx';
-import { createMemo, createSignal, Show } from 'solid-js';
+import { createMemo, createSignal, onMount, Show } from 'solid-js';
 import type { ChatNoticeProps } from '../../composer/notices/plugged-notices.ts';
+import { useAgentTasks } from '../../workspace/threads/agent-tasks-context.tsx';
 import { useConversation } from '../conversation-context.tsx';
 import { chatKey } from '../model/chat-target.ts';
 import { threadKey } from '../model/keys.ts';
@@ -9,11 +10,12 @@ import { useTurns } from '../turns-context.tsx';
 import { BackgroundWorkCard } from './background-work-card.tsx';
 import { backgroundWorkOpen, setBackgroundWorkOpen } from './background-work-open.ts';
 
-/** Commands that earlier turns of the agent left running, and helpers that work on. */
+/** Threads beside the chat, commands that earlier turns of the agent left running, and helpers that work on. */
 export const BackgroundWorkOfAgent = (props: ChatNoticeProps) => {
   const { t } = useText();
   const turns = useTurns();
   const { chat } = useConversation();
+  const tasks = useAgentTasks();
   const agentId = props.target.id;
 
   const work = () => turns.backgroundWork[threadKey(agentId, chat(agentId).threadId)] ?? [];
@@ -23,6 +25,20 @@ export const BackgroundWorkOfAgent = (props: ChatNoticeProps) => {
       .filter(({ kind }) => kind === 'agent')
       .map(({ id, title, startedAt }) => ({ id, title: title || t('chat.subagents.label'), startedAt, failed: false })),
   );
+  const threads = createMemo(() =>
+    tasks
+      .threadsOf(agentId)
+      .filter(({ state }) => state === 'running' || state === 'queued')
+      .map(({ id, title, state, progress, updatedAt }) => ({
+        id,
+        title,
+        detail: progress ?? (state === 'queued' ? t('conversation.threads.state.queued') : ''),
+        startedAt: updatedAt,
+      })),
+  );
+  onMount(() => {
+    if (tasks.available()) void tasks.loadTasks(agentId);
+  });
   /** Where the chat shows what a helper does. */
   const rowOf = (id: string) => chat(agentId).messages.findLast(({ subagents }) => subagents?.some((one) => one.id === id));
   const [isStopping, setStopping] = createSignal(false);
@@ -41,8 +57,10 @@ export const BackgroundWorkOfAgent = (props: ChatNoticeProps) => {
   };
 
   return (
-    <Show when={helpers().length + commands().length > 0}>
+    <Show when={threads().length + helpers().length + commands().length > 0}>
       <BackgroundWorkCard
+        threads={threads()}
+        onStopThread={(id) => void tasks.stopTask(agentId, id)}
         subagents={helpers()}
         commands={commands()}
         open={backgroundWorkOpen(chatKey(props.target)) ?? false}

@@ -9,6 +9,7 @@ import { ComposerNoticeLive, useNoticeLive } from '../../composer/notices/notice
 import { useServers } from '../../servers/servers-context.tsx';
 import { useSettings } from '../../settings/settings-context.tsx';
 import { useAgents } from '../../workspace/agents-context.tsx';
+import { useAgentTasks } from '../../workspace/threads/agent-tasks-context.tsx';
 import { useConversation } from '../conversation-context.tsx';
 import type { AgentProfile } from '../model/agent-profile.ts';
 import { useSidePanel } from '../panel/side-panel-context.ts';
@@ -61,16 +62,22 @@ const AgentCards = (props: { agent: AgentProfile }) => {
   const agentId = props.agent.id;
   const threadId = (): string | null => chat(agentId).threadId ?? props.agent.threadId;
 
-  const question = createMemo(
-    () =>
-      turns.pendingPrompts.find(
-        (item): item is PendingPrompt => item.type === 'prompt' && item.agentId === agentId && item.threadId === threadId(),
-      ) ?? null,
-  );
+  const tasks = useAgentTasks();
+  /** What the agent asks in a thread beside its chat is asked here, once the chat itself asks nothing. */
+  const threadIds = createMemo(() => [threadId(), ...tasks.threadsOf(agentId).map((task) => task.threadId)]);
+  const titleOf = (asked: { readonly threadId: string }) =>
+    asked.threadId === threadId() ? undefined : tasks.threadsOf(agentId).find((task) => task.threadId === asked.threadId)?.title;
+
+  const question = createMemo(() => {
+    const asked = turns.pendingPrompts.filter(
+      (item): item is PendingPrompt => item.type === 'prompt' && item.agentId === agentId,
+    );
+    return threadIds().flatMap((id) => asked.find((item) => item.threadId === id) ?? [])[0] ?? null;
+  });
   /** A card of the agent's own. Until the chat has it, its plain questions ask the same. */
   const blockOf = ({ requestId }: PendingPrompt) =>
     chat(agentId).messages.findLast((row) => row.questionPrompt?.requestId === requestId)?.uiBlock;
-  const approval = createMemo(() => turns.approvalOf(agentId, threadId()));
+  const approval = createMemo(() => threadIds().flatMap((id) => turns.approvalOf(agentId, id) ?? [])[0] ?? null);
   const { permissions } = useAgentChatView();
   const { openSidePanelPane } = useSidePanel();
 
@@ -87,6 +94,9 @@ const AgentCards = (props: { agent: AgentProfile }) => {
     // It stands at the end of the chat, not of an older page.
     <div class="chat-cards-column" hidden={chat(agentId).windowMode === 'around'}>
       <PluggedParts plugs={waitingCards} given={props} />
+      <Show when={titleOf(question() ?? approval() ?? { threadId: '' })}>
+        {(title) => <p class="chat-cards-thread">{t('chat.cards.ofThread', { title: title() })}</p>}
+      </Show>
       <Show when={question()} keyed>
         {(asked) => (
           <Show

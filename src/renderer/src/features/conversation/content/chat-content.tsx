@@ -1,6 +1,6 @@
 import { fileQuoteTarget } from '@tevu/contracts/message-markers';
 import { AgentAvatar } from '@tevu/ui/features/avatar/agent-avatar.tsx';
-import { type MessageScope, MessageScopeProvider } from '@tevu/ui/features/message-text/message-scope.tsx';
+import { type AttachmentAction, type MessageScope, MessageScopeProvider } from '@tevu/ui/features/message-text/message-scope.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { toast } from '@tevu/ui/toast.tsx';
 import { createSignal, type ParentProps, Show } from 'solid-js';
@@ -14,8 +14,9 @@ import { chatKey } from '../model/chat-target.ts';
 import { panelFilesOf } from '../panel/files/panel-files.ts';
 import { useSidePanel } from '../panel/side-panel-context.ts';
 import { useAgentChatView } from '../timeline/chat-view.ts';
+import { useUiErrors } from '../ui-errors-context.tsx';
 import './chat-content.css';
-import { type ChatFile, canShow, createChatFiles } from './files/chat-files.ts';
+import { attachmentsOf, type ChatFile, canShow, createChatFiles } from './files/chat-files.ts';
 import { FileDialog } from './files/file-dialog.tsx';
 import { createPictureFiles } from './files/picture-files.ts';
 
@@ -28,9 +29,10 @@ export const ChatContent = (props: ParentProps) => {
   const { agentList, agentOf } = useAgents();
   const { selectAgent } = useNavigation();
   const composers = useComposers();
-  const { quotes, target } = useAgentChatView();
+  const { appendUiError } = useUiErrors();
+  const { chat, quotes, target } = useAgentChatView();
   const { openSidePanelPane, sidePanelOpen } = useSidePanel();
-  const files = createChatFiles(target);
+  const files = createChatFiles(target, () => attachmentsOf(chat));
   const pictures = createPictureFiles(files);
   const [shown, setShown] = createSignal<ChatFile>();
   const show = (file: ChatFile): void => {
@@ -38,7 +40,10 @@ export const ChatContent = (props: ParentProps) => {
     panelFilesOf(chatKey(target)).open(file);
     openSidePanelPane('files');
   };
-  const fail = (failure: unknown): void => void toast.error(text.errorMessage(failure, text.t('attachment.error.open')));
+  const act = (file: ChatFile, action: AttachmentAction): void => {
+    const fallback = text.t(action === 'download' ? 'attachment.error.download' : 'attachment.error.open');
+    files.act(file, action).catch((failure) => toast.error(text.errorMessage(failure, fallback)));
+  };
 
   const scope: MessageScope = {
     get agents() {
@@ -47,12 +52,15 @@ export const ChatContent = (props: ParentProps) => {
     agentFace: (agentId) => <AgentAvatar agent={agentOf(agentId)} motion="idle" class="chat-content-face" />,
     fileManager: useFileManager(),
     onSelectAgent: selectAgent,
-    onOpenLink: (address) => void appPort().openUrl(address).catch(fail),
+    onOpenLink: (address) =>
+      void appPort()
+        .openUrl(address)
+        .catch((failure) => appendUiError(target, failure, text.t('composer.error.openLink'))),
     get workspacePath() {
       return agentOf(target.id)?.workspacePath;
     },
     onOpenFile: show,
-    onDownloadFile: (file) => void files.act(file, 'download').catch(fail),
+    onDownloadFile: (file) => act(file, 'download'),
     onOpenQuote: (id, passage) => {
       const file = fileQuoteTarget(id);
       if (file) return show(files.quoted(file));
@@ -60,7 +68,7 @@ export const ChatContent = (props: ParentProps) => {
     },
     onPreviewAttachment: (attachment) => show({ kind: 'attachment', attachment }),
     canPreviewAttachment: canShow,
-    onAttachmentAction: (attachment, action) => void files.act({ kind: 'attachment', attachment }, action).catch(fail),
+    onAttachmentAction: (attachment, action) => act({ kind: 'attachment', attachment }, action),
     loadPictureFile: pictures.load,
     onComposeMessage: (words) => composers.insertText(target, words),
     isNavigationShortcut: (event) => chatHistoryShortcut(event, isMac) !== null,

@@ -50,7 +50,7 @@ export interface AgentMessage extends Readonly<Partial<Pick<ConversationMessage,
   readonly body: string;
   /** ISO. Draw it with `formatMessageTime`, so that it follows the person's language. */
   readonly createdAt: string;
-  readonly kind: 'text' | 'thinking' | 'plan' | 'subagents' | 'memory-changes' | 'action-marker';
+  readonly kind: 'text' | 'thinking' | 'plan' | 'subagents' | 'memory-changes' | 'action-marker' | 'task-result';
   readonly streaming?: boolean;
   /** Absent when all went well. */
   readonly status?: 'failed' | 'interrupted';

@@ -59,7 +59,8 @@ const exchangeMarker = (exchange: AgentExchangeSummary, timestamp: string): Agen
 
 /** What a row draws in place of a plain bubble. */
 const drawnAs = (message: ConversationMessage): Pick<AgentMessage, 'kind' | 'plan' | 'actionMarker'> => {
-  const { author, itemType, exchange, createdAt } = message;
+  const { author, itemType, exchange, createdAt, taskResult } = message;
+  if (taskResult) return { kind: 'task-result' };
   if (exchange) return { kind: 'action-marker', actionMarker: exchangeMarker(exchange, createdAt) };
   if (author === 'assistant') {
     const plan = messagePlan(message);

@@ -14,6 +14,7 @@ import { TaskList } from './messages/task-list.tsx';
 import { silentAgentAnswer } from './rows/new-messages.ts';
 import { dayMarkerLabel, pauseMarkerLabel, withinGroupingWindow } from './rows/time-marks.ts';
 import { SubagentGroup } from './steps/subagent-group.tsx';
+import { TaskResultRow } from './steps/task-result-row.tsx';
 import { TurnSummary } from './steps/turn-summary.tsx';
 
 /** What the agent did in a turn that has no answer to stand above. */
@@ -43,6 +44,9 @@ const Content = (props: { row: AgentMessage; isContinued: boolean }) => (
     <Match when={props.row.kind === 'plan' && props.row.plan}>{(plan) => <TaskList row={props.row} plan={plan()} />}</Match>
     <Match when={props.row.kind === 'subagents' && props.row.subagents}>
       {(subagents) => <SubagentGroup messageId={props.row.id} subagents={subagents()} />}
+    </Match>
+    <Match when={props.row.kind === 'task-result' && props.row.taskResult}>
+      {(result) => <TaskResultRow row={props.row} result={result()} />}
     </Match>
     <Match when={props.row.kind === 'memory-changes'}>
       <StepsOfTurn row={props.row} />

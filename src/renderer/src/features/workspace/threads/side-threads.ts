@@ -12,14 +12,3 @@ export interface SideThreads {
   readonly reopenTask: (agentId: string, taskId: string, serverId: string) => Promise<boolean>;
   readonly deleteTask: (agentId: string, taskId: string, serverId: string) => Promise<boolean>;
 }
-
-/** The chats of agents are all there is. */
-export const noSideThreads: SideThreads = {
-  available: () => false,
-  threadsOf: () => [],
-  loadTasks: async () => false,
-  startTask: async () => null,
-  closeTask: async () => false,
-  reopenTask: async () => false,
-  deleteTask: async () => false,
-};

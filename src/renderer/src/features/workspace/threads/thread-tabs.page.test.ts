@@ -1,7 +1,7 @@
 import type { AgentTask } from '@tevu/contracts/conversation-snapshot';
 import { shownToasts, toast } from '@tevu/ui/toast.tsx';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { noSideThreads, type SideThreads } from './side-threads.ts';
+import type { SideThreads } from './side-threads.ts';
 import { storedDeletions } from './stored-deletions.ts';
 import { createAgentThreadTabs } from './thread-tabs.ts';
 
@@ -12,7 +12,7 @@ const scriptedThreads = (...ids: string[]) => {
     return true;
   };
   const port: SideThreads = {
-    ...noSideThreads,
+    loadTasks: async () => true,
     available: () => true,
     threadsOf: () => threads,
     closeTask: async (_agentId, taskId) => set(taskId, 'closed'),

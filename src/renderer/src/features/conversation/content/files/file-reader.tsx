@@ -8,7 +8,7 @@ import { Spinner } from '@tevu/ui/spinner.tsx';
 import { useText } from '@tevu/ui/text.tsx';
 import { toast } from '@tevu/ui/toast.tsx';
 import { createEffect, createMemo, createSignal, type JSX, Match, onCleanup, Show, Switch } from 'solid-js';
-import type { ChatFile, ChatFiles, FileContent } from './chat-files.ts';
+import { type ChatFile, type ChatFiles, type FileContent, isFolder } from './chat-files.ts';
 import './file-reader.css';
 import { FileView } from './file-view.tsx';
 import { FolderView } from './folder-view.tsx';
@@ -18,8 +18,6 @@ type Reading =
   | { readonly state: 'file'; readonly content: FileContent }
   | { readonly state: 'folder'; readonly folder: WorkspaceDirectory }
   | { readonly state: 'failed'; readonly failure: unknown };
-
-const isFolder = (file: ChatFile): boolean => file.kind === 'workspace' && /[/\\]$/.test(file.path);
 
 /** What the file holds now. Another one takes its place, and an answer that comes too late is given back. */
 const createReading = (file: () => ChatFile, files: ChatFiles) => {
@@ -35,13 +33,7 @@ const createReading = (file: () => ChatFile, files: ChatFiles) => {
       release?.();
     });
     const read = async (): Promise<Reading> => {
-      if (isFolder(wanted) && wanted.kind !== 'attachment') return { state: 'folder', folder: await files.folder(wanted.path) };
-      const content = await files.read(wanted).catch(async (failure: unknown) => {
-        // Agents often leave out the slash that ends the name of a folder.
-        const folder = wanted.kind === 'workspace' ? await files.folder(wanted.path).catch(() => null) : null;
-        if (folder === null) throw failure;
-        return folder;
-      });
+      const content = await files.open(wanted);
       if ('entries' in content) return { state: 'folder', folder: content };
       if (isGone) content.release?.();
       else release = content.release;
@@ -89,7 +81,9 @@ export const FileReader = (props: FileReaderProps) => {
   const open = (entry: WorkspaceDirectoryEntry): void =>
     props.onOpen({ kind: 'workspace', path: entry.kind === 'directory' ? `${entry.path}/` : entry.path });
   const act = (action: 'open' | 'download'): void => {
-    props.files.act(props.file, action).catch((problem) => toast.error(text.errorMessage(problem, t('attachment.error.open'))));
+    props.files
+      .act(props.file, action)
+      .catch((problem) => toast.error(text.errorMessage(problem, t(`attachment.error.${action}`))));
   };
   return (
     <>
