@@ -1,11 +1,33 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect } from 'vitest';
+import { expect, vi } from 'vitest';
 import { AgentUnderTest, askAgents, heardEvents, listen } from './agent-under-test.ts';
-import { startApplication } from './application.ts';
+import { type ApplicationUnderTest, startApplication } from './application.ts';
 import { eventually } from './eventually.ts';
 import { type ScriptedProgram, setUpPrograms } from './real-programs.ts';
 import { startModelServer } from './scripted-model-server.ts';
+
+/** Without a network some programs wait long for their service before they start. */
+const PROGRAM_START_MS = 240_000;
+
+/** A model of each program, once all have told theirs. */
+export const modelsOf = (
+  application: ApplicationUnderTest,
+  providers: readonly ScriptedProgram[],
+): Promise<Partial<Record<ScriptedProgram, string>>> =>
+  vi.waitFor(
+    async () => {
+      const offered = await askAgents(application, 'listModels');
+      const models = providers.map((provider) => {
+        const own = offered.filter((option) => option.provider === provider);
+        const listed = own.find(({ id }) => /\bone$/.test(id)) ?? own[0];
+        expect(listed, provider).toBeDefined();
+        return [provider, listed!.id];
+      });
+      return Object.fromEntries(models);
+    },
+    { timeout: PROGRAM_START_MS, interval: 100 },
+  );
 
 /** An agent answers, asks before it runs a command, keeps to a refusal, and uses a tool of the application. */
 export const tryProgram = async (provider: ScriptedProgram): Promise<void> => {
@@ -18,15 +40,9 @@ export const tryProgram = async (provider: ScriptedProgram): Promise<void> => {
   await using programs = await setUpPrograms(server, [provider]);
   await using application = await startApplication({ environment: programs.environment });
   await listen(application);
-  const model = await eventually(async () => {
-    const models = await askAgents(application, 'listModels');
-    const own = models.filter((option) => option.provider === provider);
-    const listed = own.find(({ id }) => /\bone$/.test(id)) ?? own[0];
-    expect(listed).toBeDefined();
-    return listed!.id;
-  });
+  const { [provider]: model } = await modelsOf(application, [provider]);
   const ann = await AgentUnderTest.create(application, 'Ann');
-  await askAgents(application, 'updateAgent', { agentId: ann.id, provider, model });
+  await askAgents(application, 'updateAgent', { agentId: ann.id, provider, model: model! });
   const { workspacePath } = (await askAgents(application, 'listAgents'))[0]!;
   const says = (text: string) => eventually(async () => expect((await ann.texts()).at(-1)).toBe(text));
   const decide = async (count: number, decision: 'accept' | 'decline') => {
