@@ -350,7 +350,7 @@ export class ClaudeAgentClient extends ClientEmitter implements AgentProviderCli
       this.#models.learn(models);
     } catch (failure) {
       await this.#close(thread);
-      throw failure;
+      throw startFailure(failure);
     }
     return thread;
   }
@@ -704,6 +704,12 @@ export class ClaudeAgentClient extends ClientEmitter implements AgentProviderCli
     return (await this.#ask(threadId, 'item/tool/call', params, signal)) as ToolResult;
   }
 }
+
+/** The program would rather have its sandbox switched off. */
+const startFailure = (failure: unknown): unknown =>
+  isDynamicRecord(failure) && failure.startupFailureReason === 'sandbox_required_unavailable' && process.platform === 'linux'
+    ? new Error(sourceText('error.provider.claudeSandboxMissing'), { cause: failure })
+    : failure;
 
 const userMessage = async (sessionId: string, params: DynamicRecord, context: readonly string[]): Promise<SDKUserMessage> => {
   const input = Array.isArray(params.input) ? params.input.filter(isDynamicRecord) : [];
