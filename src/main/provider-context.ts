@@ -5,7 +5,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { Effect } from 'effect';
 import { type MemoryContext, memoryContextUpdate } from '../backend/agent/prompts/memory-context.ts';
-import { type SectionTeammates, sectionTeammatesUpdate } from '../backend/agent/prompts/section-teammates.ts';
+import { isTurnContextBlock, type SectionTeammates, sectionTeammatesUpdate } from '../backend/agent/prompts/section-teammates.ts';
 import { closedPlaces } from '../backend/providers/clients/closed-places.ts';
 import type { ProviderClientContext } from '../backend/providers/clients/drivers/driver.ts';
 import { serverReadsFor } from '../backend/providers/clients/server-reads.ts';
@@ -46,9 +46,11 @@ export const providerClientContext = (
       memories: (delivered, current) => memoryContextUpdate(delivered as MemoryContext | undefined, current as MemoryContext),
       teammates: (delivered, current) =>
         sectionTeammatesUpdate(delivered as SectionTeammates | null | undefined, current as SectionTeammates | null),
+      isBlock: isTurnContextBlock,
     },
     apiKey: () => null, // TODO(provider-accounts): the keys that the person saved.
     discoveryFolder: (name) => emptyFolder(join(userData, 'provider-state', 'discovery', name)),
+    historyFolder: (name) => join(userData, 'provider-state', 'history', name),
     privateFile: (name) => join(emptyFolder(privateFolder), `${randomUUID()}-${name}`),
     confine: (provider, confinement) => {
       const state = statePathsOf(provider);
@@ -64,6 +66,6 @@ export const providerClientContext = (
       },
       launchEnvironment: () => (launchPath === null ? {} : { PATH: launchPath }),
     },
-    openCodeProviders: () => ({}), // TODO(custom-providers): the person's own endpoints.
+    modelEndpoints: () => [], // TODO(custom-providers): the model servers that the person added.
   };
 };

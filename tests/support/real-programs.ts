@@ -91,3 +91,64 @@ export const setUpCodex = async (model: ScriptedModelServer) => {
     [Symbol.asyncDispose]: () => rm(home, { recursive: true, force: true, maxRetries: 5 }),
   };
 };
+
+/** Claude Code comes with its library. */
+const claudeExecutable = (): string =>
+  join(import.meta.dirname, `../../node_modules/@anthropic-ai/claude-agent-sdk-${target}`, 'claude');
+
+const writeJson = async (path: string, value: object): Promise<void> => {
+  await mkdir(dirname(path), { recursive: true });
+  await writeFile(path, JSON.stringify(value));
+};
+
+/** Environment and set-up in a home folder that make a program use the scripted model. */
+const SET_UPS = {
+  claude: async (home, { address }) => ({
+    TEVU_CLAUDE_PATH: claudeExecutable(),
+    ANTHROPIC_BASE_URL: address.replace('/v1', ''),
+    ANTHROPIC_API_KEY: 'scripted',
+    CLAUDE_CONFIG_DIR: join(home, '.claude'),
+    CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC: '1',
+  }),
+  opencode: async (home, { address }) => {
+    const options = { baseURL: address, apiKey: 'scripted' };
+    const provider = { scripted: { npm: '@ai-sdk/openai-compatible', options, models: { one: { name: 'One' } } } };
+    await writeJson(join(home, '.config/opencode/opencode.json'), { provider, model: 'scripted/one' });
+    return { TEVU_OPENCODE_PATH: await installRealProgram('opencode'), OPENCODE_DISABLE_MODELS_FETCH: '1' };
+  },
+  grok: async (home, { address }) => {
+    await mkdir(join(home, '.grok'), { recursive: true });
+    const table = `[models]\ndefault = "one"\n[model.one]\nmodel = "one"\nbase_url = "${address}"\napi_key = "scripted"\n`;
+    await writeFile(join(home, '.grok/config.toml'), table);
+    return { TEVU_GROK_PATH: await installRealProgram('grok') };
+  },
+  cline: async (home, { address }) => {
+    const executable = await installRealProgram('cline');
+    const environment = { CLINE_PROVIDER: 'openai-compatible', CLINE_API_KEY: 'scripted' };
+    const account = ['-p', 'openai-compatible', '-k', 'scripted', '-m', 'one', '-b', address];
+    await execute(executable, ['auth', ...account], { env: { ...process.env, ...environment, HOME: home } });
+    return { TEVU_CLINE_PATH: executable, ...environment };
+  },
+  pi: async (home, { address }) => {
+    const scripted = { baseUrl: address, api: 'openai-completions', apiKey: 'scripted', models: [{ id: 'one' }] };
+    await writeJson(join(home, '.pi/agent/models.json'), { providers: { scripted } });
+    // The system's own Node may be too old for it.
+    await writeFile(join(home, '.profile'), `PATH="${dirname(process.execPath)}:$PATH"\n`);
+    return { TEVU_PI_PATH: await installRealProgram('pi'), PI_OFFLINE: '1' };
+  },
+} satisfies Record<string, (home: string, model: ScriptedModelServer) => Promise<Record<string, string>>>;
+
+export type ScriptedProgram = keyof typeof SET_UPS;
+
+/** Programs in one home folder of their own, all of which use the scripted model. */
+export const setUpPrograms = async (model: ScriptedModelServer, names: readonly ScriptedProgram[]) => {
+  await mkdir(cache, { recursive: true });
+  const home = await mkdtemp(join(cache, 'home-'));
+  const environment: Record<string, string> = { HOME: home };
+  for (const name of names) Object.assign(environment, await SET_UPS[name](home, model));
+  return {
+    environment,
+    home,
+    [Symbol.asyncDispose]: () => rm(home, { recursive: true, force: true, maxRetries: 5 }),
+  };
+};

@@ -4,6 +4,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo } from 'node:net';
 import { json } from 'node:stream/consumers';
 import { setTimeout as delay } from 'node:timers/promises';
+import { answerCall, type ModelCall, modelApiOf } from './model-apis.ts';
 import { stepsFor, type TurnScript, type TurnStep, words } from './scripted-turns.ts';
 
 interface InputItem {
@@ -36,7 +37,8 @@ const dueSteps = (turns: readonly TurnScript[], input: readonly InputItem[]): re
 };
 
 /**
- * A model that follows scripts, for real agent programs: it speaks the streamed Responses API on a free port of this computer.
+ * A model that follows scripts, for real agent programs. On a free port of this computer it speaks the streamed Responses,
+ * Messages and Chat Completions APIs.
  *
  *   await using model = await startModelServer([{ when: 'list', steps: [{ run: 'ls' }, { say: 'Done.' }] }]);
  *   await writeFile(join(codexHome, 'config.toml'), model.codexConfiguration);
@@ -50,7 +52,10 @@ export const startModelServer = async (turns: readonly TurnScript[] = []): Promi
 export class ScriptedModelServer {
   /** May be changed while it runs. */
   turns: readonly TurnScript[];
+  /** What came through the Responses API. */
   readonly requests: ModelRequest[] = [];
+  /** What came through the others. */
+  readonly calls: ModelCall[] = [];
   readonly #server: Server;
 
   constructor(turns: readonly TurnScript[]) {
@@ -83,7 +88,9 @@ requires_openai_auth = true
   }
 
   async #answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    if (!request.url?.endsWith('/responses')) return void response.writeHead(404).end('{}');
+    const path = new URL(request.url ?? '/', this.address).pathname;
+    if (modelApiOf(path)) return this.#answerCall(path, request, response);
+    if (!path.endsWith('/responses')) return void response.writeHead(404).end('{}');
     const asked = (await json(request)) as ModelRequest;
     this.requests.push(asked);
     const cell = runningCell(asked.input.at(-1));
@@ -102,6 +109,16 @@ requires_openai_auth = true
     const usage = { input_tokens: 100, input_tokens_details: { cached_tokens: 40 }, output_tokens: 20, total_tokens: 120 };
     send('response.completed', { response: { id, usage } });
     response.end();
+  }
+
+  async #answerCall(path: string, request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const call = (await json(request)) as ModelCall;
+    this.calls.push(call);
+    response.writeHead(200, { 'content-type': 'text/event-stream' });
+    const isOver = answerCall(modelApiOf(path)!, this.turns, call, (data, event) => {
+      response.write(`${event ? `event: ${event}\n` : ''}data: ${JSON.stringify(data)}\n\n`);
+    });
+    if (isOver) response.end('data: [DONE]\n\n');
   }
 
   async [Symbol.asyncDispose](): Promise<void> {

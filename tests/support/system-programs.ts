@@ -5,10 +5,12 @@ import type { TestContext } from 'vitest';
 
 /** Programs of the system that tests drive, each with the Debian package that brings it. */
 const PACKAGES = {
+  bwrap: 'bubblewrap',
   Xvfb: 'xvfb',
   'dbus-daemon': 'dbus',
   dunst: 'dunst',
   openbox: 'openbox',
+  socat: 'socat',
   xdotool: 'xdotool',
 } as const;
 export type SystemProgram = keyof typeof PACKAGES;

@@ -85,6 +85,12 @@ export interface AcpClientOptions {
     initialized: DynamicRecord,
   ) => Promise<void>;
   readonly allowNoModels?: boolean;
+  /** Models that the program runs without listing them. */
+  readonly unlistedModels?: () => Promise<readonly AcpModel[]>;
+  /** For a program that is ready and lists nothing. */
+  readonly fallbackModels?: readonly AcpModel[];
+  /** What a person reads in place of the name that the program gives. */
+  readonly modelName?: (id: string, name: string) => string;
   readonly discoveryCwd: () => string;
   readonly servesModel?: (model: string) => boolean;
   readonly customEndpoint?: (model: string) => CustomEndpoint | null;
@@ -259,7 +265,7 @@ export class AcpAgentClient extends ClientEmitter implements AgentProviderClient
       case 'account/rateLimits/read':
         return readRateLimits ? extension(readRateLimits) : { rateLimits: null, rateLimitsByLimitId: null };
       case 'model/list':
-        return { data: this.#models.map(listedModel) };
+        return { data: this.#models.map((model) => listedModel(model, this.#options.modelName)) };
       case 'thread/start':
         return { thread: { id: (await this.#open(params)).id } };
       case 'thread/resume':
@@ -312,7 +318,8 @@ export class AcpAgentClient extends ClientEmitter implements AgentProviderClient
   }
 
   async #initialize(timeoutMs: number): Promise<object> {
-    const { allowNoModels, authenticate, flavor, label, savedKeyRefusedMessage } = this.#options;
+    const { allowNoModels, authenticate, fallbackModels = [], flavor, label, savedKeyRefusedMessage } = this.#options;
+    const unlisted = this.#options.unlistedModels?.() ?? [];
     const late = AbortSignal.timeout(timeoutMs);
     const answered = this.#connection.request('initialize', {
       ...{ protocolVersion: 1, clientCapabilities: CLIENT_CAPABILITIES },
@@ -332,8 +339,10 @@ export class AcpAgentClient extends ClientEmitter implements AgentProviderClient
       await authenticate?.((method, params) => this.#connection.request(method, params), this.#initialized);
       const models = await Promise.race([this.#configuration.discoverModels(timeoutMs), asked.promise]);
       if (models === null) return {};
-      if (models.length === 0 && !allowNoModels) throw new Error(sourceText('error.provider.acpNoModels'));
-      this.#models = models;
+      const listed = models.length === 0 ? fallbackModels : models;
+      const more = (await unlisted).filter(({ id }) => !listed.some((model) => model.id === id));
+      if (listed.length + more.length === 0 && !allowNoModels) throw new Error(sourceText('error.provider.acpNoModels'));
+      this.#models = [...listed, ...more];
       this.#isSignedIn = true;
     } catch (failure) {
       if (!(failure instanceof RequestError && failure.code === AUTH_REQUIRED)) throw failure;
@@ -826,9 +835,9 @@ interface SessionToolAccess {
 
 const END_WAIT_MS = 1500;
 
-const listedModel = (model: AcpModel): object => ({
+const listedModel = (model: AcpModel, nameOf: AcpClientOptions['modelName'] = (_id, name) => name): object => ({
   model: model.id,
-  displayName: model.name,
+  displayName: nameOf(model.id, model.name),
   description: model.description,
   defaultReasoningEffort: model.defaultReasoningEffort,
   supportedReasoningEfforts: model.supportedReasoningEfforts.map((reasoningEffort) => ({ reasoningEffort })),

@@ -59,6 +59,8 @@ export interface ConfiguredSession {
   currentModelId: string | null;
   /** What the program itself had for the settings that a person changed. */
   readonly ownSettings: Map<string, SessionSettingValue>;
+  /** What the settings were before a model that the program does not list needed others. */
+  replaced?: Readonly<Record<string, SessionSettingValue>> | undefined;
 }
 export interface WantedConfiguration {
   readonly model: string | null;
@@ -164,6 +166,16 @@ export class AcpConfiguration {
       if (options.length > 0) session.configOptions = options;
     };
     if (wanted.model !== null && wanted.model !== session.currentModelId) {
+      const needed = models.find(({ id }) => id === wanted.model)?.unlisted?.config;
+      const before = session.replaced ?? {};
+      const own = Object.fromEntries(
+        session.configOptions.filter(({ id }) => needed && id in needed).map(({ id, currentValue }) => [id, currentValue]),
+      );
+      for (const [id, value] of Object.entries({ ...before, ...needed })) {
+        const setting = session.configOptions.find((one) => one.id === id);
+        if (setting) await set(setting, value);
+      }
+      session.replaced = needed && { ...own, ...before };
       const option = modelOptionOf(session.configOptions);
       if (option) await set(option, wanted.model);
       else {

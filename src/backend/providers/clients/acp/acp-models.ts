@@ -13,6 +13,8 @@ export interface AcpModel {
   readonly reasoningEffortWireValues: ReadonlyMap<ReasoningEffort, string>;
   /** Null: the program did not say whether the model takes an effort. */
   readonly usesModelReasoningEffort: boolean | null;
+  /** The program runs it without listing it, with these settings of the session. */
+  readonly unlisted?: { readonly config: Readonly<Record<string, string>> };
 }
 
 export interface AcpChoice {

@@ -3,7 +3,7 @@
  * which runs from turn to turn.
  */
 import { randomUUID } from 'node:crypto';
-import { access, readFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { extname, join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
@@ -19,6 +19,8 @@ import { runProgram } from '../../../core/processes/run-program.ts';
 import { ClientEmitter } from '../client-emitter.ts';
 import {
   type AgentProviderClient,
+  type HistoryFragment,
+  type HistoryRequest,
   ProviderClientOperationError,
   type ProviderRequestOptions,
   type ProviderTurnStatus,
@@ -32,6 +34,7 @@ import type { ProviderProcesses } from '../provider-processes.ts';
 import { type BridgedCall, toolNamespaces } from '../tool-bridge.ts';
 import { TurnItems } from '../turn-items.ts';
 import { claudeBackgroundWork } from './claude-background.ts';
+import { ClaudeHistory } from './claude-history.ts';
 import {
   claudeComputerUseBrowserHook,
   claudeMediaLibraryHook,
@@ -62,6 +65,7 @@ import {
   type SubagentUpdate,
   stopClaudeSubagents,
 } from './claude-subagents.ts';
+import { findTranscript } from './claude-transcript.ts';
 import { claudePushedWindows, claudeRateLimits, GENERAL_WEEK, weeklyLimitKey } from './claude-usage.ts';
 
 const logger = createTevuLogger('claude');
@@ -83,11 +87,15 @@ export interface ClaudeClientOptions {
   readonly closedPlaces: () => readonly string[];
   /** The words that go with a turn when what the agent knows of its memories and teammates has changed. */
   readonly turnContext: ClaudeTurnContext;
+  /** Where it may keep what speeds up the reading of old sessions. */
+  readonly historyFolder: () => string;
   readonly isProfile: boolean;
 }
 export interface ClaudeTurnContext {
   readonly memories: (delivered: unknown, current: unknown) => string | null;
   readonly teammates: (delivered: unknown, current: unknown) => string | null;
+  /** Whether a text of a stored turn is one of them. */
+  readonly isBlock: (text: string) => boolean;
 }
 /** What a session has been told, and what it is to know now. */
 interface ToldContext {
@@ -123,9 +131,13 @@ export class ClaudeAgentClient extends ClientEmitter implements AgentProviderCli
   #weeklyLimitKey = GENERAL_WEEK;
   #idleCheck: NodeJS.Timeout | undefined;
 
+  readonly #history: ClaudeHistory;
+
   constructor(options: ClaudeClientOptions) {
     super();
     this.#options = options;
+    const { environment, historyFolder: folder, turnContext } = options;
+    this.#history = new ClaudeHistory({ environment, folder, isContext: turnContext.isBlock });
   }
 
   get running(): boolean {
@@ -262,13 +274,8 @@ export class ClaudeAgentClient extends ClientEmitter implements AgentProviderCli
     return { thread: { id } };
   }
 
-  #hasTranscript(id: string, cwd: string): Promise<boolean> {
-    const { CLAUDE_CONFIG_DIR: folder = process.env.CLAUDE_CONFIG_DIR } = this.#options.environment();
-    const project = cwd.replace(/[^a-zA-Z0-9]/g, '-');
-    return access(join(folder || join(homedir(), '.claude'), 'projects', project, `${id}.jsonl`)).then(
-      () => true,
-      () => false,
-    );
+  async #hasTranscript(sessionId: string, cwd: string): Promise<boolean> {
+    return (await findTranscript({ sessionId, cwd, environment: this.#options.environment() })) !== null;
   }
 
   /** The session with these settings. One that has others starts anew, and goes on where it was. */
@@ -343,7 +350,7 @@ export class ClaudeAgentClient extends ClientEmitter implements AgentProviderCli
       this.#models.learn(models);
     } catch (failure) {
       await this.#close(thread);
-      throw failure;
+      throw startFailure(failure);
     }
     return thread;
   }
@@ -434,7 +441,7 @@ export class ClaudeAgentClient extends ClientEmitter implements AgentProviderCli
     if (thread.turn) throw new Error(sourceText('error.provider.claudeTurnActive'));
     const { blocks, taken } = this.#contextBlocks(id);
     const message = await userMessage(id, params, blocks);
-    const turnId = isString(params.clientTurnId) ? params.clientTurnId : randomUUID();
+    const { uuid: turnId = randomUUID() } = message;
     await thread.input.pushGuarded(message, () => {
       assertDispatch?.();
       taken();
@@ -492,7 +499,18 @@ export class ClaudeAgentClient extends ClientEmitter implements AgentProviderCli
         if (thread) await this.#close(thread);
         this.#told.delete(id);
         this.#lastStarts.delete(id);
+        this.#history.forget(id);
       }
+    });
+  }
+
+  readHistory(
+    request: HistoryRequest,
+    consume: (fragment: HistoryFragment) => Effect.Effect<boolean, unknown>,
+  ): Effect.Effect<void, ProviderClientOperationError> {
+    return Effect.tryPromise({
+      try: (signal) => this.#history.read(request, (fragment) => Effect.runPromise(consume(fragment)), signal),
+      catch: operationError,
     });
   }
 
@@ -687,6 +705,12 @@ export class ClaudeAgentClient extends ClientEmitter implements AgentProviderCli
   }
 }
 
+/** The program would rather have its sandbox switched off. */
+const startFailure = (failure: unknown): unknown =>
+  isDynamicRecord(failure) && failure.startupFailureReason === 'sandbox_required_unavailable' && process.platform === 'linux'
+    ? new Error(sourceText('error.provider.claudeSandboxMissing'), { cause: failure })
+    : failure;
+
 const userMessage = async (sessionId: string, params: DynamicRecord, context: readonly string[]): Promise<SDKUserMessage> => {
   const input = Array.isArray(params.input) ? params.input.filter(isDynamicRecord) : [];
   const blocks = await Promise.all(
@@ -698,7 +722,8 @@ const userMessage = async (sessionId: string, params: DynamicRecord, context: re
       return { type: 'image', source: { type: 'base64', media_type: `image/${format}`, data } };
     }),
   );
-  const { clientUserMessageId: id } = params;
+  // The program passes over a message with an id that it has already, and finds the turn under this one later.
+  const { clientUserMessageId, clientTurnId: id = clientUserMessageId } = params;
   const isUuid = isString(id) && /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i.test(id);
   return {
     type: 'user',

@@ -2,6 +2,7 @@
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { agentProviderDescriptor, agentProviderName } from '@tevu/contracts/agent-providers';
+import { customProviderOfModel } from '@tevu/contracts/custom-models';
 import { isDynamicRecord, isString } from '@tevu/contracts/runtime-values';
 import { sourceText } from '@tevu/i18n/source-text';
 import { AcpAgentClient, type AcpClientOptions } from '../acp/acp-client.ts';
@@ -13,10 +14,13 @@ import {
   GROK_ACP_FLAVOR,
   OPENCODE_ACP_FLAVOR,
 } from '../acp/acp-flavors.ts';
+import { clineFreeModels, OPENCODE_FREE_MODEL_FALLBACKS } from '../acp/acp-free-models.ts';
 import type { AgentProviderClient } from '../contract.ts';
+import { customEndpointUnreachable } from '../endpoint-probe.ts';
 import { grokInboundLine, grokLineTransform } from '../grok/grok-output.ts';
 import { grokRateLimits } from '../grok/grok-usage.ts';
 import { cliPathEnvironment } from '../login-shell.ts';
+import { openCodeModelName, providerEntry } from '../opencode-endpoints.ts';
 import type { LocatedProgram, ProgramProvider } from '../program-detection.ts';
 import type { Confinement, ProviderClientContext, ProviderDriver } from './driver.ts';
 
@@ -69,13 +73,30 @@ const acpDriver = (
 /** One process serves agents of every level, so it always asks; the application answers for those that need not. */
 const OPENCODE_CONFIGURATION = { permission: { bash: 'ask', edit: 'ask' } };
 
+const endpointOf = (model: string, { modelEndpoints }: ProviderClientContext) => {
+  const endpoint = customProviderOfModel(model, modelEndpoints());
+  if (endpoint === undefined) return null;
+  const { baseUrl, name } = endpoint;
+  return { baseUrl, shown: { name, host: URL.canParse(baseUrl) ? new URL(baseUrl).host : baseUrl } };
+};
+
 export const openCodeDriver = acpDriver('opencode', ({ context, isProfile }) => ({
   argv: ['acp'],
   flavor: OPENCODE_ACP_FLAVOR,
   toolScope: 'folder',
+  fallbackModels: OPENCODE_FREE_MODEL_FALLBACKS,
+  modelName: (id, name) => openCodeModelName(id, name, context.modelEndpoints),
+  customEndpoint: (model) => endpointOf(model, context)?.shown ?? null,
+  customEndpointUnreachable: async (model) => {
+    const served = endpointOf(model, context);
+    return served && customEndpointUnreachable(served.baseUrl, served.shown);
+  },
+  redactValues: () =>
+    context.modelEndpoints().flatMap(({ apiKey = '', headers }) => [apiKey, ...headers.map(({ value }) => value)]),
   environment: () => {
     const configuration = { ...OPENCODE_CONFIGURATION, ...(isProfile && { tools: { '*': false } }) };
-    return { OPENCODE_CONFIG_CONTENT: JSON.stringify({ ...configuration, ...context.openCodeProviders() }) };
+    const provider = Object.fromEntries(context.modelEndpoints().map((endpoint) => [endpoint.id, providerEntry(endpoint)]));
+    return { OPENCODE_CONFIG_CONTENT: JSON.stringify({ ...configuration, provider }) };
   },
 }));
 
@@ -109,6 +130,8 @@ export const clineDriver = acpDriver('cline', ({ context, isProfile }) => {
   return {
     argv: ['--acp'],
     flavor: CLINE_ACP_FLAVOR,
+    toolScope: 'process',
+    ...(!isProfile && { unlistedModels: clineFreeModels() }),
     ...(serverList !== null && { serverList }),
     // Otherwise it leaves a process behind that nobody ends.
     environment: () => ({

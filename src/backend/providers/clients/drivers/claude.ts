@@ -12,6 +12,7 @@ const create = (program: LocatedProgram, requestTimeoutMs: number, context: Prov
     processes: context.processes,
     closedPlaces: context.closedPlaces,
     turnContext: context.turnContext,
+    historyFolder: () => context.historyFolder('claude'),
     isProfile,
     // TODO(claude-proxy): sessions on a route of their own.
     environment: () => {

@@ -7,6 +7,7 @@ import type { StartProcess } from '../acp/acp-connection.ts';
 import type { RunnableAgent } from '../acp/custom-agents-client.ts';
 import type { ClaudeTurnContext } from '../claude/claude-client.ts';
 import type { AccountReadResult, AgentProviderClient, ProviderClientOperationError } from '../contract.ts';
+import type { ModelEndpoint } from '../opencode-endpoints.ts';
 import type { LocatedProgram, ProgramProvider } from '../program-detection.ts';
 import type { ProviderProcesses } from '../provider-processes.ts';
 import type { ServerReads } from '../server-reads.ts';
@@ -31,6 +32,8 @@ export interface ProviderClientContext {
   readonly apiKey: (provider: ProviderId) => string | null;
   /** An empty folder, for sessions that only list models. */
   readonly discoveryFolder: (name: string) => string;
+  /** Where a client may keep what speeds up the reading of old sessions; it need not be there yet. */
+  readonly historyFolder: (name: string) => string;
   /** A file of this one client, which nobody but the person can read. */
   readonly privateFile: (name: string) => string;
   /** How a process is started that is kept to some folders; it throws where this computer cannot confine it. */
@@ -40,8 +43,8 @@ export interface ProviderClientContext {
     readonly resolve: (agent: RunnableAgent) => Promise<string | null>;
     readonly launchEnvironment: (executable: string) => NodeJS.ProcessEnv;
   };
-  /** The person's own endpoints, as OpenCode reads them. */
-  readonly openCodeProviders: () => Readonly<Record<string, unknown>>;
+  /** The model servers that the person added. OpenCode runs their models. */
+  readonly modelEndpoints: () => readonly ModelEndpoint[];
 }
 
 /** Keeps a whole process to these folders. */

@@ -35,6 +35,8 @@ export default defineMessages('error.provider', {
   'error.provider.claudeProxyInvalid': 'These proxy settings are not valid.',
   'error.provider.claudeProxyRemoteSendUnsupported': 'This server cannot take messages for Claude through its proxy yet.',
   'error.provider.claudeProxyUnconfirmed': 'The new Claude account could not be prepared. Try again.',
+  'error.provider.claudeSandboxMissing':
+    'An agent that may only change its workspace needs the programs bubblewrap and socat here. Install them, or give it more access.',
   'error.provider.claudeSignIn': 'Sign in to Claude.',
   'error.provider.claudeTurnActive': 'Claude is working. Try again when it is done.',
   'error.provider.cliActivateFailed': 'The new version did not start, so the earlier one stays in use.',
