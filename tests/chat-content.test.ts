@@ -115,3 +115,28 @@ test('a message that is copied brings its file along', async () => {
   await inComposer.first().waitFor();
   expect(await field.textContent()).toContain('Read this');
 });
+
+test('the answer of another agent shows what it answers, and leads there', async () => {
+  const codex = await installScriptedCodex(await temporaryFolder(), {
+    turns: [
+      { when: 'How many are open', steps: [{ say: 'Twelve' }] },
+      { when: 'Twelve', steps: [{ say: 'There are twelve.' }] },
+      {
+        when: 'Ask Ben',
+        steps: [{ call: 'send_message', with: { recipientAgentIds: ['Ben'], text: 'How many are open?' } }, { say: 'I asked.' }],
+      },
+    ],
+  });
+  await using application = await startApplication({ environment: codex.environment });
+  const { page } = application;
+  const ann = await AgentUnderTest.create(application, 'Ann');
+  await AgentUnderTest.create(application, 'Ben');
+  await ann.send('Ask Ben');
+  await page.getByRole('complementary', { name: 'Chats' }).getByText('Ann', { exact: true }).click();
+  const marker = page.locator('.chat-action-row').filter({ hasText: 'Message from' });
+  await marker.getByRole('button').last().click();
+  const answer = page.getByRole('article').filter({ hasText: 'Twelve' });
+  await answer.getByText('How many are open?').waitFor();
+  await answer.getByRole('button', { name: 'Show the message' }).click();
+  await page.locator('.chat-action-row').filter({ hasText: 'Wrote to' }).waitFor();
+});

@@ -18,6 +18,8 @@ import type { MessageBoxes } from './windows/message-box.ts';
 /** The windows, and what else the desktop offers. */
 export interface Desktop {
   readonly shell: Shell;
+  /** The file of the application's icon. */
+  readonly iconPath: string;
   readonly mainWindow: MainWindow;
   readonly chatWindows: ChatWindows;
   readonly messageBoxes: MessageBoxes;

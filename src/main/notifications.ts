@@ -25,6 +25,8 @@ export interface DesktopNotifications {
   readonly test: () => Promise<void>;
   /** Whether the pages play a sound of their own for agent events. */
   readonly setEventSoundPlays: (plays: boolean) => void;
+  /** The notification whose click opened the window, once. */
+  readonly takeOpened: () => OpenedNotification | null;
 }
 
 /** Tells the person through the desktop what their agents need or have done while they look elsewhere. */
@@ -32,6 +34,7 @@ export const createDesktopNotifications = ({ desktop, events, services }: Applic
   /** By request: its notification, or null while that is on its way. An answer takes the entry away. */
   const requests = new Map<string, ShownNotification | null>();
   let eventSoundPlays = false;
+  let untaken: OpenedNotification | null = null;
 
   const isInFront = async (): Promise<boolean> => {
     const { shell } = await desktop;
@@ -41,8 +44,10 @@ export const createDesktopNotifications = ({ desktop, events, services }: Applic
   };
   const open = async (target: OpenedNotification): Promise<void> => {
     const { mainWindow } = await desktop;
+    // A page that is only about to load asks for it by itself.
+    if (mainWindow.current) events.send('notifications', 'opened', target);
+    else untaken = target;
     await mainWindow.present();
-    events.send('notifications', 'opened', target);
   };
 
   const contentOf = (event: AgentEvent) => {
@@ -108,6 +113,11 @@ export const createDesktopNotifications = ({ desktop, events, services }: Applic
         logger.warn('The system did not show the test notification.', failure);
         throw new Error(sourceText('error.app.notificationNotShown'), { cause: failure });
       }
+    },
+    takeOpened: () => {
+      const taken = untaken;
+      untaken = null;
+      return taken;
     },
     setEventSoundPlays: (plays) => {
       eventSoundPlays = plays;

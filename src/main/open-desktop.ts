@@ -55,8 +55,9 @@ export const openDesktop = async (
 
   const quitWithoutWindows = () => {
     if (mainWindow.current || chatWindows.targets.length > 0) return;
-    void shutDown.quit();
+    if (!services.preferences.appBehavior.get().keepRunningInBackground) void shutDown.quit();
   };
+  const mayClose = () => services.quitting.mayClose((mainWindow.current ? 1 : 0) + chatWindows.targets.length <= 1);
   const placement = new WindowPlacement(join(folders.userData, 'main-window.json'));
   await placement.restore();
   const style = new WindowStyle(services.preferences);
@@ -67,6 +68,7 @@ export const openDesktop = async (
     style,
     isQuitting: () => shutDown.hasBegun,
     onLoading: () => links.forgetPage(),
+    mayClose,
     onClosed: quitWithoutWindows,
     askAfterFailure,
   });
@@ -74,6 +76,7 @@ export const openDesktop = async (
     windows,
     pages,
     style,
+    mayClose,
     announce: (targets) => {
       events.send('app', 'chatWindows', [...targets]);
       quitWithoutWindows();
@@ -81,6 +84,7 @@ export const openDesktop = async (
   });
   return {
     shell,
+    iconPath: join(pagesFolder, 'icon.svg'),
     mainWindow,
     chatWindows,
     messageBoxes,

@@ -5,7 +5,6 @@ import { BrowserStartError } from '@tevu/shell/chromium';
 import type { InstanceLock } from '@tevu/shell/instance-lock';
 import type { Page } from '@tevu/shell/page';
 import type { LeaveAttempt, PageRequest, Shell } from '@tevu/shell/shell';
-import { openExternal } from '@tevu/shell/system-opener';
 import { runCauseEffect } from '../backend/core/effect-boundary.ts';
 import { legacyEnvValue } from '../backend/core/environment.ts';
 import { createTevuLogger } from '../backend/core/logger.ts';
@@ -180,7 +179,8 @@ export const runApplication = (start: ApplicationStart): RunningApplication => {
       const link = parseDeepLink(address, linkOptions);
       const outside = safeBrowserUrl(address);
       if (link) application.links.accept(link);
-      else if (outside !== null) openExternal(outside).catch(report('The address was not opened.'));
+      else if (outside !== null)
+        application.services.externalLinks.opener.open(outside).catch(report('The address was not opened.'));
     },
     quit: () => void application.shutDown.quit(),
   };

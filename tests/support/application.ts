@@ -125,6 +125,7 @@ export class ApplicationUnderTest {
       if (isAgain && this.pages.length === 0) await delay(200).then(connectAnew);
       return this.pages[0];
     });
+    this.#page.context().setDefaultTimeout(PATIENCE_MS);
     await this.#page.waitForLoadState();
   }
 

@@ -202,3 +202,7 @@ export const isLocalOnlyProvider = (id: ProviderRef): boolean => isProviderId(id
 export const PICKER_PROVIDERS: readonly ProviderId[] = AGENT_PROVIDERS.filter((id) => id !== 'acp').sort(
   (one, other) => DESCRIPTORS[one].pickerOrder - DESCRIPTORS[other].pickerOrder,
 );
+
+const STEERED: readonly ProviderRef[] = ['codex', 'claude', 'grok', 'muse', 'pi', 'inception', 'deepseek', 'openrouter'];
+/** Whether a message can go into a turn that runs. Elsewhere it waits for the end. */
+export const takesMessagesAtWork = (provider: ProviderRef): boolean => STEERED.includes(provider);

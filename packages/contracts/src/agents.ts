@@ -190,6 +190,8 @@ export interface AgentSessionSettings extends TypeOf<typeof sessionSettings> {}
 export const agentSessionSettings: Rule<AgentSessionSettings> = sessionSettings;
 export const isAgentSessionSettings: Predicate<AgentSessionSettings> = sessionSettings.is;
 
+export const decodeAgentSessionSettings: Decoder<AgentSessionSettings> = decoder(sessionSettings, 'Invalid session settings.');
+
 export const parseSetAgentSessionSetting: Decoder<{ agentId: string; settingId: string; value: SessionSettingValue }> = decoder(
   strictRecord({ agentId: identifier, settingId, value: sessionSettingValue }),
   'Invalid session setting request.',

@@ -26,6 +26,7 @@ import { INPUT_LIMITS } from './input-limits.ts';
 import {
   type AppInterfaceSizePreference,
   appInterfaceSizePreference,
+  type KeptBehavior,
   type QuestionAutoPickPreference,
   questionAutoPickPreference,
 } from './preferences.ts';
@@ -129,6 +130,13 @@ export const decodeBusyMessageModePreference: Decoder<{ mode: BusyMessageMode }>
   record({ mode: busyMessageMode }),
   'Invalid busy message mode.',
 );
+export interface AppBehaviorChange extends Partial<KeptBehavior> {
+  readonly launchAtLogin?: boolean;
+}
+export const decodeAppBehaviorChange: Decoder<AppBehaviorChange> = switchesDecoder(
+  ['launchAtLogin', 'keepRunningInBackground', 'keepAwake', 'keepAwakeOnBattery'],
+  'Invalid app behavior change.',
+);
 export const decodeReadyToolsChange: Decoder<Partial<ReadyToolSettings>> = switchesDecoder(
   READY_TOOL_NAMES,
   'Invalid ready tool settings.',
@@ -149,6 +157,9 @@ export const decodeOutsideAddress: Decoder<string> = decoder(
   where(text(INPUT_LIMITS.browserUrl), (address) => safeBrowserUrl(address) !== null),
   'Invalid address.',
 );
+
+/** False when the person closed the dialog without choosing a place. */
+export const decodeExportOutcome: Decoder<{ saved: boolean }> = decoder(record({ saved: boolean }), 'Invalid export outcome.');
 
 const EDIT_COMMANDS = ['cut', 'copy', 'paste', 'selectAll'] as const;
 /** What a menu does to the focused field or to the selected text, as the usual keys do. */

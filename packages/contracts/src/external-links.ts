@@ -50,6 +50,13 @@ export const decodeExternalLinkTarget = (value: unknown): ExternalLinkTarget | n
   return read === REFUSED ? null : read;
 };
 
+export const decodeExternalLinkPreference: Decoder<{ target: ExternalLinkTarget }> = (value) => {
+  const chosen = isDynamicRecord(value) ? decodeExternalLinkTarget(value.target) : null;
+  if (chosen === null) throw new Error('Invalid link preference.');
+  return { target: chosen };
+};
+export const decodeExternalLinkFallback: Decoder<{ name: string }> = decoder(record({ name: anyText }), 'Invalid link fallback.');
+
 const browser = record({ name: anyText, path: anyText });
 const browsers = record({ defaultBrowser: nullable(browser), browsers: list(browser) });
 /** The programs of this computer that can open a web link. */

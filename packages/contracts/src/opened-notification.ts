@@ -1,4 +1,4 @@
-import { anyText, type Decoder, fieldDecoder, nullable, optional, record, type TypeOf } from './decoder-kit.ts';
+import { anyText, type Decoder, decoder, fieldDecoder, nullable, optional, record, type TypeOf } from './decoder-kit.ts';
 
 const opened = record({
   serverId: anyText,
@@ -9,6 +9,10 @@ const opened = record({
 });
 /** Where the desktop notification leads that the person clicked. */
 export interface OpenedNotification extends TypeOf<typeof opened> {}
+export const decodeTakenNotification: Decoder<OpenedNotification | null> = decoder(
+  nullable(opened),
+  'Invalid opened notification.',
+);
 export const decodeNotificationOpenedEvent: Decoder<OpenedNotification> = fieldDecoder<OpenedNotification>(
   opened,
   'Invalid opened notification.',

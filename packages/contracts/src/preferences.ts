@@ -60,6 +60,13 @@ export const DEFAULT_REMOTE_NETWORK_ROUTE: RemoteNetworkRoute = 'auto';
 
 const notifications = record({ desktopNotifications: boolean, messagePreview: boolean });
 export interface NotificationPreference extends TypeOf<typeof notifications> {}
+const doNotDisturb = record({ active: boolean, /** The system let the application see. */ readable: boolean });
+/** Whether the system holds notifications back now. */
+export interface DoNotDisturb extends TypeOf<typeof doNotDisturb> {}
+export const decodeDoNotDisturb: Decoder<DoNotDisturb> = fieldDecoder<DoNotDisturb>(
+  doNotDisturb,
+  'Invalid do-not-disturb state.',
+);
 export const notificationPreference: Rule<NotificationPreference> = notifications;
 export const DEFAULT_NOTIFICATION_PREFERENCE: NotificationPreference = { desktopNotifications: true, messagePreview: true };
 
@@ -81,6 +88,13 @@ const behavior = record({
 });
 /** How the application behaves on this computer; null is what the computer does not offer. */
 export interface AppBehaviorPreference extends TypeOf<typeof behavior> {}
+/** What is kept of it; whether the application opens at login is the system's own record. */
+export interface KeptBehavior {
+  readonly keepRunningInBackground: boolean;
+  readonly keepAwake: boolean;
+  readonly keepAwakeOnBattery: boolean;
+}
+export const DEFAULT_BEHAVIOR: KeptBehavior = { keepRunningInBackground: true, keepAwake: true, keepAwakeOnBattery: false };
 export const decodeAppBehaviorPreference: Decoder<AppBehaviorPreference> = fieldDecoder<AppBehaviorPreference>(
   behavior,
   'Invalid app behavior preference.',

@@ -3,6 +3,3 @@ export interface DocumentPreview {
   /** Null when the document cannot be converted. */
   convert(document: Uint8Array): Promise<string | null>;
 }
-
-/** Nothing converts documents yet: they open in their own program. */
-export const noDocumentPreview: DocumentPreview = { convert: async () => null };

@@ -9,6 +9,8 @@ import type { StoredAgent } from '../../backend/agent/roster/stored-agent.ts';
 import { ContextStates } from '../../backend/agent/runtime-snapshot/context-states.ts';
 import { AgentEvents } from '../../backend/agent/service/agent-events.ts';
 import { LinkRecoveries } from '../../backend/agent/service/link-recoveries.ts';
+import { ActionAudit } from '../../backend/agent/tools/action-audit.ts';
+import { auditedTools } from '../../backend/agent/tools/audited-tools.ts';
 import { runtimeTools } from '../../backend/agent/tools/runtime-tools.ts';
 import { TevuToolRouter } from '../../backend/agent/tools/tool-router.ts';
 import { commandText } from '../../backend/agent/turn-steps/command-text.ts';
@@ -225,7 +227,19 @@ const createTurns = ({ serverMode, services, shutDown, teardown }: Application):
   return turns;
 };
 
-const addRuntimeTools = ({ services }: Application): void => {
+/** What agents changed, where none of them can reach it. */
+const actionAudit = ({ folders, services }: Application): (() => Promise<ActionAudit>) => {
+  const { downloads, olderWorkspaces, shared, workspaces } = services.agents.folders;
+  const path = join(folders.userData, 'agent-actions', 'actions.jsonl');
+  let audit: Promise<ActionAudit> | null = null;
+  return () => {
+    audit ??= ActionAudit.open(path, { forbiddenRoots: [downloads, olderWorkspaces, shared, workspaces] });
+    return audit;
+  };
+};
+
+const addRuntimeTools = (application: Application): void => {
+  const { services } = application;
   const { agents, attention, conversations, delegationApprovals, mailbox, preferences, providers, spaces, turns } = services;
   const { runtime } = providers;
   const scopeOf = (agentId: string) => spaces.capture(localCapability, spaces.spaceOf('agent', agentId));
@@ -262,7 +276,7 @@ const addRuntimeTools = ({ services }: Application): void => {
     },
     visuals: { queries: conversations.queries, generated: services.generatedAttachments },
   });
-  services.tools.add(handlers);
+  services.tools.add(auditedTools(handlers, actionAudit(application)));
 };
 
 export const builders = {

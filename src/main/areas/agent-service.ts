@@ -1,8 +1,10 @@
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
+import { isProviderId } from '@tevu/contracts/agents';
 import { Effect } from 'effect';
 import { createAgentAdminSettings } from '../../backend/agent/roster/settings/agent-admin-settings.ts';
 import { createAgentHostSettings } from '../../backend/agent/roster/settings/agent-host-settings.ts';
+import { createAgentSessionSettings } from '../../backend/agent/roster/settings/agent-session-settings.ts';
 import { type AgentService, createAgentService } from '../../backend/agent/service/agent-service.ts';
 import { type AgentSteps, agentSteps } from '../../backend/agent/service/agent-steps.ts';
 import { runCauseEffect } from '../../backend/core/effect-boundary.ts';
@@ -54,10 +56,19 @@ const create = ({ folders, services }: Application): AgentService => {
 
 /** Settings of one agent that act on the computer on which it runs. */
 const createSettings = ({ services }: Application) => {
-  const { agentService: agents, preferences } = services;
+  const { agentService: agents, conversations, preferences, providers } = services;
   return {
     admin: createAgentAdminSettings({ agents, approvalAutomation: preferences.approvalAutomation }),
     host: createAgentHostSettings({ agents, ...preferences }),
+    session: createAgentSessionSettings({
+      agents: services.agents.store,
+      clientForAgent: (agent) => providers.runtime.clientForAgent(agent),
+      openSession: ({ provider, threadId }) =>
+        (threadId !== null &&
+          isProviderId(provider) &&
+          conversations.sessions.activeProviderSession(threadId, provider)?.externalSessionId) ||
+        null,
+    }),
   };
 };
 type AgentSettings = ReturnType<typeof createSettings>;

@@ -1,13 +1,16 @@
-import { type DocumentPreview, noDocumentPreview } from '../../backend/neighbours/document-preview.ts';
-import type { Builders } from '../application.ts';
+import { DocumentConversion } from '../../backend/integrations/documents/document-conversion.ts';
+import type { Application, Builders } from '../application.ts';
 
 declare module '../application.ts' {
   interface Services {
-    readonly documents: DocumentPreview;
+    readonly documents: DocumentConversion;
   }
 }
 
 export const builders = {
-  // TODO(documents): convert documents of word processors for their preview.
-  documents: () => noDocumentPreview,
+  documents: ({ teardown }: Application) => {
+    const documents = new DocumentConversion();
+    teardown.push('programs', 'the conversion of documents', () => documents.dispose());
+    return documents;
+  },
 } satisfies Builders;

@@ -1,4 +1,5 @@
-import { type ImageGeneration, noImages } from '../../backend/neighbours/image-generation.ts';
+import { ImageGenerations } from '../../backend/agent/images/image-generations.ts';
+import type { ImageGeneration } from '../../backend/neighbours/image-generation.ts';
 import type { Builders } from '../application.ts';
 
 declare module '../application.ts' {
@@ -8,6 +9,6 @@ declare module '../application.ts' {
 }
 
 export const builders = {
-  // TODO(images): take over the pictures that programs make.
-  images: () => noImages,
+  images: ({ services }) =>
+    new ImageGenerations({ conversations: services.conversations.runtime, generated: services.generatedAttachments }),
 } satisfies Builders;

@@ -1,4 +1,5 @@
 import type { Application, Builders } from '../application.ts';
+import { inspectDoNotDisturb, openNotificationSettings } from '../desktop/system-notifications.ts';
 import { createDesktopNotifications, type DesktopNotifications } from '../notifications.ts';
 
 declare module '../application.ts' {
@@ -15,6 +16,9 @@ export const register = ({ door, services }: Application): void => {
   door.register('notifications', {
     getPreference: () => preferences.notifications.get(),
     setPreference: (preference) => preferences.notifications.set(preference),
+    getDoNotDisturb: () => inspectDoNotDisturb(),
+    openSettings: () => openNotificationSettings(),
+    takeOpened: () => notifications.takeOpened(),
     test: () => notifications.test(),
     setEventSoundPlays: (plays) => notifications.setEventSoundPlays(plays),
   });

@@ -2,7 +2,11 @@ import { Effect } from 'effect';
 import { AgentTasks } from '../../backend/agent/tasks/agent-tasks.ts';
 import { AgentThreadStore } from '../../backend/agent/tasks/agent-thread-store.ts';
 import { taskTools } from '../../backend/agent/tools/task-tools.ts';
+import { runCauseEffect } from '../../backend/core/effect-boundary.ts';
+import { createTevuLogger } from '../../backend/core/logger.ts';
 import type { Application, Builders } from '../application.ts';
+
+const logger = createTevuLogger('tasks');
 
 declare module '../application.ts' {
   interface Services {
@@ -20,6 +24,10 @@ const create = ({ services }: Application): AgentTasks => {
     agent: (agentId) => agents.store.get(agentId),
     emit: agentEvents.emit,
     holdReason: (lane) => services.turns.drain.holdReason(lane),
+    answered: (turn) =>
+      void runCauseEffect(services.generatedAttachments.attachAnswerFiles(turn)).catch((failure) =>
+        logger.warn('The files that an answer names could not be attached.', failure),
+      ),
     resultQueued: (agentId, { deliveries }) => {
       conversations.sync.emitQueue(agentId);
       for (const { id } of deliveries) services.agentService.steerAgentMessage(agentId, id);

@@ -17,7 +17,7 @@ const onlyOf = <Entry>(entries: readonly Entry[], scope: ResourceScope, idOf: (e
 
 /** The agents of this computer, their models, and their places in the sidebar. */
 export const agentHandlers = ({ services }: Application) => {
-  const { agents, agentService, conversations, providers, shownSpaces, sidebarLayouts } = services;
+  const { agents, agentService, agentSettings, conversations, providers, shownSpaces, sidebarLayouts } = services;
   const { runtime } = providers;
   const { inSpace, ofAgent, ofSpace } = spaceBranches(shownSpaces);
 
@@ -58,6 +58,10 @@ export const agentHandlers = ({ services }: Application) => {
       if (request.agentId !== undefined) scope.assertResource('agent', request.agentId);
       return agentService.generateProfile(request, sidebarLayouts.forScope(scope).snapshot.sections);
     }),
+
+    readAgentSessionSettings: ofAgent((agentId) => agentSettings.session.read(agentId)),
+    setAgentSessionSetting: ofAgent((change) => agentSettings.session.set(change)),
+    resetAgentSessionSetting: ofAgent((change) => agentSettings.session.reset(change)),
 
     getSidebarLayout: ofSpace((scope) => visibleSidebarLayout(sidebarLayouts.forScope(scope).snapshot, scope)),
     mutateSidebarLayout: inSpace((action, scope) => {

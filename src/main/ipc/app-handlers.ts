@@ -1,12 +1,13 @@
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { AppInfo } from '@tevu/contracts/app-records';
 import type { IpcEndpoints } from '@tevu/contracts/ipc-endpoints';
 import type { Page } from '@tevu/shell/page';
-import { openExternal } from '@tevu/shell/system-opener';
 import { legacyEnvValue } from '../../backend/core/environment.ts';
 import { readSetupState, writeSetupState } from '../../backend/core/setup-state.ts';
 import type { Application } from '../application.ts';
 import type { BuildInfo } from '../build-info.ts';
+import { exportDiagnostics } from '../desktop/diagnostics.ts';
 import type { GroupHandlers } from './requests.ts';
 
 /** A server on this computer that takes the pages' analytics, for tests. */
@@ -29,7 +30,8 @@ const appInfo = ({ version, variant, commit, isPackaged }: BuildInfo): AppInfo =
   };
 };
 
-export const appHandlers = ({ build, desktop, folders, services }: Application): GroupHandlers<IpcEndpoints['app'], Page> => {
+export const appHandlers = (application: Application): GroupHandlers<IpcEndpoints['app'], Page> => {
+  const { build, desktop, folders, services } = application;
   const {
     agentDefaults,
     appearance,
@@ -54,6 +56,9 @@ export const appHandlers = ({ build, desktop, folders, services }: Application):
     stepInterfaceSize: (step) => interfaceSize.step(step),
     getAppLanguagePreference: () => language.preference,
     setAppLanguagePreference: (preference) => language.set(preference),
+    getAppBehaviorPreference: () => services.appBehavior.get(),
+    setAppBehaviorPreference: (change) => services.appBehavior.set(change),
+    quitApp: () => services.quitting.request(),
     getAgentDefaults: () => agentDefaults.get(),
     setAgentDefaults: (change) => agentDefaults.update((current) => ({ ...current, ...change })),
     getBusyMessageMode: () => busyMessageMode.get(),
@@ -62,11 +67,20 @@ export const appHandlers = ({ build, desktop, folders, services }: Application):
     setReadyToolSettings: (change) => readyTools.update((current) => ({ ...current, ...change })),
     getApprovalAutomation: () => approvalAutomation.current(),
     setApprovalMode: (level) => approvalAutomation.set(level),
+    exportDiagnostics: async () => {
+      const { shell } = await desktop;
+      const title = services.preferences.language.translate('dialog.save');
+      const choosePlace = (name: string) => shell.dialogs.saveFile(title, join(homedir(), 'Downloads', name));
+      return { saved: await exportDiagnostics(application, choosePlace) };
+    },
     editText: (command, { window }) => window.edit(command),
     openChatWindow: async (target) => {
       const { chatWindows } = await desktop;
       await chatWindows.open(target);
     },
-    openUrl: (address) => openExternal(address),
+    openUrl: (address) => services.externalLinks.opener.open(address),
+    getExternalLinkPreference: () => services.externalLinks.preference.get(),
+    setExternalLinkPreference: (preference) => services.externalLinks.preference.update(() => preference),
+    listExternalLinkBrowsers: () => services.externalLinks.opener.listBrowsers(),
   };
 };

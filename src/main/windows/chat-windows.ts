@@ -15,6 +15,7 @@ export interface ChatWindowsOptions {
   readonly windows: Windows;
   readonly pages: PageDirectory;
   readonly style: WindowStyle;
+  readonly mayClose: () => boolean;
   /** Hears which chats have a window whenever one opens or closes. */
   readonly announce: (targets: readonly ChatWindowTarget[]) => void;
 }
@@ -56,6 +57,7 @@ export class ChatWindows {
     const { windows, pages, style } = this.#options;
     const window = await windows.open({ bounds: SIZE, backgroundColor: style.backgroundColor });
     window.onClosed(forget);
+    window.guardClosing(this.#options.mayClose);
     window.onCrashed(() => void window.close());
     pages.add(window, [], target);
     style.apply(window);

@@ -22,6 +22,7 @@ export interface MainWindowOptions {
   readonly isQuitting: () => boolean;
   /** The page begins to load: whatever was said to the one before is forgotten. */
   readonly onLoading: () => void;
+  readonly mayClose: () => boolean;
   readonly onClosed: () => void;
   /** Resolves when the person asks to try again. */
   readonly askAfterFailure: (window: PageWindow) => Promise<void>;
@@ -57,7 +58,7 @@ export class MainWindow {
   }
 
   async #open(): Promise<PageWindow> {
-    const { windows, pages, placement, style, onClosed } = this.#options;
+    const { windows, pages, placement, style, mayClose, onClosed } = this.#options;
     const bounds = placement.current?.bounds ?? DEFAULT_SIZE;
     const window = await windows.open({
       bounds: {
@@ -69,6 +70,7 @@ export class MainWindow {
     });
     this.#window = window;
     window.setMinimumSize(MINIMUM_SIZE);
+    window.guardClosing(mayClose);
     window.onClosed(() => {
       this.#window = null;
       onClosed();

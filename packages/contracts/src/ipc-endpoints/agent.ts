@@ -11,7 +11,12 @@ import {
   parseSetAvatar,
   parseUpdateAgent,
 } from '../agent-requests.ts';
-import { parseSetAgentHiddenInput } from '../agents.ts';
+import {
+  decodeAgentSessionSettings,
+  parseResetAgentSessionSetting,
+  parseSetAgentHiddenInput,
+  parseSetAgentSessionSetting,
+} from '../agents.ts';
 import { decodeHostAnalytics, parseHostAnalyticsInput } from '../analytics.ts';
 import { decodeWaitingApproval, parseApprovalResponse, parsePromptResponse, parseWaitingRequest } from '../attention-requests.ts';
 import {
@@ -78,9 +83,15 @@ export const agentEndpoints = {
   listHiddenAgents: request('query', 'any', { payload: decodeNothing, answer: decodeHiddenAgents }),
   getSidebarLayout: request('query', 'any', { payload: decodeNothing, answer: decodeSidebarLayout }),
   mutateSidebarLayout: request('scoped', 'any', { payload: parseSidebarLayoutAction, answer: decodeSidebarLayout }),
-  readAgentSessionSettings: request('scoped', 'any'),
-  setAgentSessionSetting: request('scoped', 'any'),
-  resetAgentSessionSetting: request('scoped', 'any'),
+  readAgentSessionSettings: request('scoped', 'any', { payload: parseAgentId, answer: decodeAgentSessionSettings }),
+  setAgentSessionSetting: request('scoped', 'any', {
+    payload: parseSetAgentSessionSetting,
+    answer: decodeAgentSessionSettings,
+  }),
+  resetAgentSessionSetting: request('scoped', 'any', {
+    payload: parseResetAgentSessionSetting,
+    answer: decodeAgentSessionSettings,
+  }),
   askSideQuestion: request('scoped', 'any', { payload: parseAskSideQuestion, answer: decodeSideQuestionResponse }),
   clearAgentContext: request('scoped', 'any', { payload: parseAgentId, answer: decodeNothing }),
   requestRuntimeSnapshot: request('query', 'any', { payload: decodeNothing, answer: decodeNothing }),

@@ -2,6 +2,7 @@ import {
   decodeAgentDefaults,
   decodeAgentDefaultsChange,
   decodeAppAppearancePreference,
+  decodeAppBehaviorChange,
   decodeAppearanceChange,
   decodeAppInfo,
   decodeAppInterfaceSizePreference,
@@ -11,14 +12,17 @@ import {
   decodeChatWindowTarget,
   decodeChatWindowTargets,
   decodeEditCommand,
+  decodeExportOutcome,
   decodeOutsideAddress,
   decodeQuestionAutoPick,
   decodeQuestionAutoPickInput,
   decodeReadyToolsChange,
   decodeSetupInput,
 } from '../app-records.ts';
+import { decodeExternalLinkBrowsers, decodeExternalLinkFallback, decodeExternalLinkPreference } from '../external-links.ts';
 import { decodeInterfaceSizeStep } from '../interface-size-steps.ts';
 import { decodeApprovalAutomationPreference, parseSetApprovalMode } from '../ipc-approvals.ts';
+import { decodeAppBehaviorPreference } from '../preferences.ts';
 import { decodeReadyToolSettings } from '../turn-records.ts';
 import { decodeNothing, event, request } from './endpoint.ts';
 
@@ -42,11 +46,16 @@ export const appEndpoints = {
     payload: decodeAppLanguagePreference,
     answer: decodeAppLanguagePreference,
   }),
-  getAppBehaviorPreference: request('plain', 'any'),
-  setAppBehaviorPreference: request('plain', 'any'),
-  getExternalLinkPreference: request('plain', 'any'),
-  setExternalLinkPreference: request('plain', 'any'),
-  listExternalLinkBrowsers: request('plain', 'any'),
+  getAppBehaviorPreference: request('plain', 'any', { payload: decodeNothing, answer: decodeAppBehaviorPreference }),
+  setAppBehaviorPreference: request('plain', 'any', { payload: decodeAppBehaviorChange, answer: decodeAppBehaviorPreference }),
+  /** Asks first while agents work. */
+  quitApp: request('plain', 'any', { payload: decodeNothing, answer: decodeNothing }),
+  getExternalLinkPreference: request('plain', 'any', { payload: decodeNothing, answer: decodeExternalLinkPreference }),
+  setExternalLinkPreference: request('plain', 'any', {
+    payload: decodeExternalLinkPreference,
+    answer: decodeExternalLinkPreference,
+  }),
+  listExternalLinkBrowsers: request('plain', 'any', { payload: decodeNothing, answer: decodeExternalLinkBrowsers }),
   getAgentDefaults: request('plain', 'any', { payload: decodeNothing, answer: decodeAgentDefaults }),
   setAgentDefaults: request('plain', 'any', { payload: decodeAgentDefaultsChange, answer: decodeAgentDefaults }),
   getBusyMessageMode: request('plain', 'any', { payload: decodeNothing, answer: decodeBusyMessageModePreference }),
@@ -73,7 +82,7 @@ export const appEndpoints = {
   openChatWindow: request('plain', 'any', { payload: decodeChatWindowTarget, answer: decodeNothing }),
   openExternal: request('plain', 'any'),
   openUrl: request('plain', 'any', { payload: decodeOutsideAddress, answer: decodeNothing }),
-  exportDiagnostics: request('plain', 'any'),
+  exportDiagnostics: request('plain', 'any', { payload: decodeNothing, answer: decodeExportOutcome }),
   convertHeicPhoto: request('plain', 'any'),
   appUpdateStatus: event('any'),
   appUpdateOffer: event('any'),
@@ -83,6 +92,6 @@ export const appEndpoints = {
   openSettings: event('main', decodeNothing),
   approvalAutomation: event('any', decodeApprovalAutomationPreference, 'getApprovalAutomation'),
   agentMemoryLimitPreference: event('any'),
-  externalLinkFallback: event('any'),
+  externalLinkFallback: event('any', decodeExternalLinkFallback),
   chatWindows: event('main', decodeChatWindowTargets),
 } as const;

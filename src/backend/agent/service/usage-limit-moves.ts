@@ -51,6 +51,9 @@ export const usageLimitMoves = (
     providerAccountId: providerAccountId ?? null,
   });
 
+  const hasWaitingWork = (agentId: string): boolean =>
+    mailbox.queuedDeliveryIds(agentId).length > 0 || mailbox.queuedTaskIds(agentId).length > 0;
+
   const moveOf = (agentId: string): Move | null => {
     const agent = store.get(agentId);
     if (!agent || isAtWork(agentId)) return null;
@@ -65,8 +68,8 @@ export const usageLimitMoves = (
     }
     if (!backupModels?.automatic) return null;
     const isLimited = !usageLimits.mayDrain(agentId);
-    // TODO(tasks): messages that wait for side threads count too. TODO(channels): and work of channels.
-    if ((!isLimited && !usageLimits.isFailed(limitKey(agent))) || mailbox.queuedDeliveryIds(agentId).length === 0) return null;
+    // TODO(channels): work of channels counts too.
+    if ((!isLimited && !usageLimits.isFailed(limitKey(agent))) || !hasWaitingWork(agentId)) return null;
     const backup = backupModels.order.find((choice) => !sameAgentModelChoice(choice, own) && isUsable(choice));
     if (backup === undefined) return null;
     const leaves: AgentUsageLimitReturn = left ?? {

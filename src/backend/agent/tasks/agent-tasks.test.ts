@@ -19,6 +19,7 @@ const startTasks = async () => {
     agent: (id) => agentRecord(id),
     emit: () => {},
     holdReason: () => 'task-limit',
+    answered: () => {},
     resultQueued: () => {},
   });
   const request = box.say('ann', 'Do it all');

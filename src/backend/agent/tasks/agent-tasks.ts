@@ -28,6 +28,8 @@ export interface AgentTasksPorts {
   readonly agent: (agentId: string) => AgentSummary | null;
   readonly emit: (event: AgentEvent) => void;
   readonly holdReason: (lane: Lane) => HoldReason | null;
+  /** A turn of a task answered: what others do after answers in chats is done here too. */
+  readonly answered: (turn: { readonly agentId: string; readonly threadId: string; readonly turnId: string }) => void;
   /** The result of a task waits in its agent's chat. */
   readonly resultQueued: (agentId: string, receipt: QueuedMessageReceipt) => void;
 }
@@ -184,6 +186,7 @@ export class AgentTasks implements AgentTaskTurns {
     // A limit broke it off: its messages wait again, and the task goes on with them.
     if (status === 'interrupted' && mailbox.findDeliveriesByTurn(task.agentId, turnId).length === 0) return;
     store.setOutcome(task, status);
+    if (status === 'completed') this.#ports.answered({ agentId: task.agentId, threadId: task.threadId, turnId });
     const messages = runtime.loadedExecutionSnapshot(task.threadId)?.messages ?? [];
     this.reportTo(task, { turnId, status, answer: latestTurnAnswer(messages, turnId)?.text ?? '' });
   }

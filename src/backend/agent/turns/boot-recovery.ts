@@ -4,6 +4,7 @@ import type { Conversations } from '../../conversations/conversations.ts';
 import { createTevuLogger } from '../../core/logger.ts';
 import type { MailboxStore } from '../../mailbox/mailbox-store.ts';
 import type { AgentTaskTurns } from '../../neighbours/agent-tasks.ts';
+import { markIncompleteImage } from '../images/incomplete-image.ts';
 import type { TurnAgents, TurnHooks } from './collaborators.ts';
 
 const logger = createTevuLogger('recovery');
@@ -99,10 +100,7 @@ export const interrupted = (
   }
   if (message.turnId === activeTurnId && message.status === 'streaming') {
     next.status = 'interrupted';
-    if (message.imageGeneration) {
-      const { error } = message.imageGeneration;
-      next.imageGeneration = { ...message.imageGeneration, error: error ?? 'Image generation was interrupted.' };
-    }
+    markIncompleteImage(next, 'interrupted');
   }
   if (message.subagents?.some(({ status }) => status === 'running')) {
     next.subagents = message.subagents.map((subagent) => stopped(subagent, endedAt));

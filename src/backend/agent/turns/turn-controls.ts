@@ -1,4 +1,4 @@
-import type { ProviderId } from '@tevu/contracts/agents';
+import { takesMessagesAtWork } from '@tevu/contracts/agent-providers';
 import { Effect } from 'effect';
 import type { Conversations } from '../../conversations/conversations.ts';
 import { causeHelpers } from '../../core/effect-boundary.ts';
@@ -11,9 +11,6 @@ import type { TurnInput } from './turn-input.ts';
 import type { TurnLifecycle } from './turn-lifecycle.ts';
 
 const { sync } = causeHelpers(StoredStateFailure);
-
-/** Their programs take messages while they work. */
-const STEERED: readonly ProviderId[] = ['codex', 'claude', 'grok', 'muse', 'pi', 'inception', 'deepseek', 'openrouter'];
 
 interface Ports {
   readonly agents: Pick<TurnAgents, 'list'>;
@@ -41,7 +38,7 @@ export class TurnControls {
     return {
       turnId,
       threadId,
-      canSteer: STEERED.includes(client.provider),
+      canSteer: takesMessagesAtWork(client.provider),
       steer: (message, assertDispatch) =>
         Effect.suspend(() => {
           const params = {

@@ -14,6 +14,7 @@ import type { AgentTaskTurns } from '../../neighbours/agent-tasks.ts';
 import type { RoutineScheduler } from '../../neighbours/routines.ts';
 import type { UsageLimitGate } from '../../neighbours/usage-limits.ts';
 import type { ProviderTurnStatus } from '../../providers/clients/contract.ts';
+import { markIncompleteImage } from '../images/incomplete-image.ts';
 import type { TurnHooks } from './collaborators.ts';
 import { traceMessage } from './turn-trace.ts';
 
@@ -134,7 +135,10 @@ export class TurnEnd {
   #endMessages({ messages }: ConversationSnapshot, { turnId }: EndedTurn, status: ProviderTurnStatus, isQuiet: boolean): void {
     for (const message of messages) {
       if (message.turnId !== turnId || message.author !== 'assistant') continue;
-      if (message.status === 'streaming') message.status = status;
+      if (message.status === 'streaming') {
+        message.status = status;
+        markIncompleteImage(message, status);
+      }
       if (isQuiet && message.text !== '' && message.itemType !== 'commentary') message.itemType = 'routine_quiet_answer';
     }
   }

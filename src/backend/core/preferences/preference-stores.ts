@@ -12,11 +12,13 @@ import {
   type CacheExpiryCompactionPreference,
   cacheExpiryCompactionPreference,
   DEFAULT_AGENT_MEMORY_LIMIT,
+  DEFAULT_BEHAVIOR,
   DEFAULT_CACHE_EXPIRY_COMPACTION,
   DEFAULT_MEMORY_REVIEW,
   DEFAULT_NOTIFICATION_PREFERENCE,
   DEFAULT_PROMPT_CACHE_TTL,
   DEFAULT_REMOTE_NETWORK_ROUTE,
+  type KeptBehavior,
   type MemoryReviewPreference,
   memoryReviewPreference,
   type NotificationPreference,
@@ -59,6 +61,14 @@ export const createAgentDefaultsPreferenceStore = (path: string) =>
     name: 'AgentDefaultsPreference',
     defaultValue: DEFAULT_AGENT_DEFAULTS,
     decode: switches(DEFAULT_AGENT_DEFAULTS),
+  });
+
+export const createAppBehaviorPreferenceStore = (path: string) =>
+  new PreferenceStore<KeptBehavior>({
+    path,
+    name: 'AppBehaviorPreference',
+    defaultValue: DEFAULT_BEHAVIOR,
+    decode: switches(DEFAULT_BEHAVIOR),
   });
 
 export const createReadyToolsPreferenceStore = (path: string) =>

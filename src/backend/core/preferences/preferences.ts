@@ -12,6 +12,7 @@ import {
   BusyMessageModePreferenceStore,
   CacheExpiryCompactionPreferenceStore,
   createAgentDefaultsPreferenceStore,
+  createAppBehaviorPreferenceStore,
   createQuestionAutoPickPreferenceStore,
   createReadyToolsPreferenceStore,
   createRemoteNetworkRoutePreferenceStore,
@@ -40,6 +41,7 @@ export const createPreferences = ({ userDataPath, systemLocale, supportsTranspar
   const approvalAutomation = new ApprovalAutomationStore({ path: file('approval-automation'), agentIds });
   const stores = {
     agentDefaults: createAgentDefaultsPreferenceStore(file('agent-defaults')),
+    appBehavior: createAppBehaviorPreferenceStore(file('app-behavior')),
     agentMemoryLimit: new AgentMemoryLimitPreferenceStore(file('agent-memory-limit')),
     busyMessageMode: new BusyMessageModePreferenceStore(file('busy-message-mode')),
     cacheExpiryCompaction: new CacheExpiryCompactionPreferenceStore(file('cache-expiry-compaction')),

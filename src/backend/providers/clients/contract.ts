@@ -90,6 +90,8 @@ export interface AgentProviderClient {
   readonly contextCompaction: ContextCompactionMode;
   /** False while the process must not be released. */
   readonly canReleaseProcess?: boolean;
+  /** It answers `tevu/sessionSettings/read`. */
+  readonly offersSessionSettings?: boolean;
   /** True while it runs without any program that could answer somebody. */
   readonly isEmpty?: boolean;
   start(): void;

@@ -195,6 +195,8 @@ export class AcpAgentClient extends ClientEmitter implements AgentProviderClient
     return this.#connection.running;
   }
 
+  readonly offersSessionSettings = true;
+
   get canReleaseProcess(): boolean {
     return ![...this.#threads.values()].some(({ turn, backgroundUntil }) => turn !== null || backgroundUntil > 0);
   }
@@ -433,6 +435,7 @@ export class AcpAgentClient extends ClientEmitter implements AgentProviderClient
       configOptions: readConfigOptions(answer.configOptions),
       contextUsed: null,
       currentModelId: null,
+      ownSettings: new Map(),
       restore: { cwd, mcpServers: tools.servers },
       release: tools.close,
       ...{ backgroundUntil: 0, backgroundUpdatedAt: null, backgroundReplay: null, backgroundSkipUntil: 0, shownIds: new Set() },

@@ -57,6 +57,8 @@ export interface ConfiguredSession {
   readonly id: string;
   configOptions: readonly AcpConfigOption[];
   currentModelId: string | null;
+  /** What the program itself had for the settings that a person changed. */
+  readonly ownSettings: Map<string, SessionSettingValue>;
 }
 export interface WantedConfiguration {
   readonly model: string | null;
@@ -179,9 +181,22 @@ export class AcpConfiguration {
         model?.reasoningEffortWireValues.get(wanted.effort);
       if (value !== undefined && effort.choices.some((choice) => choice.value === value)) await set(effort, value);
     }
+    const { ownSettings } = session;
+    const setting = (id: string, value: SessionSettingValue): AcpConfigOption | undefined =>
+      session.configOptions.find(
+        (option) => option.id === id && isAdditionalSetting(option) && typeof option.currentValue === typeof value,
+      );
+    for (const [id, value] of [...ownSettings]) {
+      if (Object.hasOwn(wanted.settings, id)) continue;
+      const option = setting(id, value);
+      if (option) await set(option, value);
+      ownSettings.delete(id);
+    }
     for (const [id, value] of Object.entries(wanted.settings)) {
-      const option = session.configOptions.find((one) => one.id === id);
-      if (option && isAdditionalSetting(option) && typeof option.currentValue === typeof value) await set(option, value);
+      const option = setting(id, value);
+      if (!option) continue;
+      if (!ownSettings.has(id)) ownSettings.set(id, option.currentValue);
+      await set(option, value);
     }
   }
 

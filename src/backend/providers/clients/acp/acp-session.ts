@@ -1,6 +1,6 @@
 /** One session of the program is one thread of the application, and runs one turn at a time. */
 import type { ThreadItem } from '../contract.ts';
-import type { AcpConfigOption } from './acp-models.ts';
+import type { ConfiguredSession } from './acp-configuration.ts';
 
 export interface AcpTurn {
   readonly id: string;
@@ -39,8 +39,7 @@ export interface AcpTurn {
   readonly over: AbortController;
 }
 
-export interface AcpThread {
-  readonly id: string;
+export interface AcpThread extends ConfiguredSession {
   readonly cwd: string;
   turn: AcpTurn | null;
   needsResume: boolean;
@@ -48,9 +47,7 @@ export interface AcpThread {
   developerInstructions: string | null;
   /** What the session has been told already. */
   instructionsSent: string | null;
-  configOptions: readonly AcpConfigOption[];
   contextUsed: number | null;
-  currentModelId: string | null;
   /** What loading the session again sends. */
   readonly restore: { readonly cwd: string; readonly mcpServers: readonly object[] };
   /** Ends what the session was given: its way to the application's tools. */

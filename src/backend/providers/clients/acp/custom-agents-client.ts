@@ -75,6 +75,7 @@ export const routedModels = (
 export class CustomAcpAgentsClient extends ClientEmitter implements AgentProviderClient {
   readonly provider: ProviderId = 'acp';
   readonly contextCompaction = 'handoff';
+  readonly offersSessionSettings = true;
   readonly #options: CustomAgentsClientOptions;
   readonly #children = new Map<string, Promise<AgentProviderClient>>();
   readonly #started = new Set<AgentProviderClient>();

@@ -70,6 +70,27 @@ it('keeps the words of one window and the edit that another one begins at the sa
   expect(textsOf(await openWindow())).toEqual(['half written', undefined]);
 });
 
+it('an edit sets aside the newest words of the chat, also those of which its window has not heard', async () => {
+  const one = await openWindow();
+  write(one, 'half');
+  const storage = openComposerStorage();
+  ends.push(storage.close);
+  const stored = async () => (await storage.readChats()).map(({ draft, edit: open }) => [draft.text, open?.backup.text]);
+  await vi.waitFor(async () => expect(await stored()).toEqual([['half', undefined]]));
+  const listen = vi.spyOn(BroadcastChannel.prototype, 'addEventListener').mockImplementation(() => {});
+  const deaf = await openWindow();
+  listen.mockRestore();
+  write(one, 'half written');
+  await vi.waitFor(async () => expect(await stored()).toEqual([['half written', undefined]]));
+
+  deaf.changeChat(target, (chat) => ({
+    ...chat,
+    draft: { ...EMPTY_DRAFT, text: 'later' },
+    edit: { ...edit, backup: chat.draft },
+  }));
+  for (const drafts of [one, deaf]) await vi.waitFor(() => expect(textsOf(drafts)).toEqual(['later', 'half written']));
+});
+
 it('finds what older builds wrote, and keeps every chat of an agent, a channel and a person apart', async () => {
   const storage = openComposerStorage();
   ends.push(storage.close);

@@ -28,6 +28,12 @@ const withForeignEdit = (chat: ChatDraft, stored: ChatDraft | null): ChatDraft =
   return { ...chat, draft: stored?.draft ?? EMPTY_DRAFT, edit: { ...edit, backup: chat.draft } };
 };
 
+/** An edit that begins here sets aside what is in the field: also what another window wrote there and this one has not heard of. */
+const withNewestWords = (chat: ChatDraft, stored: ChatDraft | null): ChatDraft => {
+  if (chat.edit === null || stored?.edit) return chat;
+  return { ...chat, edit: { ...chat.edit, backup: stored?.draft ?? EMPTY_DRAFT } };
+};
+
 interface DraftsOptions {
   /** Once, until the words of the chat are on the disk after all. */
   readonly onFailure: (target: ChatTarget, failure: unknown) => void;
@@ -38,8 +44,9 @@ interface DraftsOptions {
 export const createDrafts = (storage: ComposerStorage, { onFailure, onRecovery }: DraftsOptions): Drafts => {
   const chats = new Map<string, Signal<ChatDraft>>();
   const unsaved = new Set<string>();
-  /** Chats in which an edit began or ended here, and nobody else knows yet. */
-  const edited = new Set<string>();
+  const beingSaved = new Set<string>();
+  /** Chats in which an edit began or ended here, and nobody else knows yet; with whether there were words that only this window has. */
+  const edited = new Map<string, boolean>();
   /** Chats of which the person knows that they are not on the disk. */
   const refused = new Set<string>();
   const [areLoaded, setLoaded] = createSignal(false);
@@ -54,24 +61,29 @@ export const createDrafts = (storage: ComposerStorage, { onFailure, onRecovery }
 
   const saveNow = async (): Promise<void> => {
     const changed = [...unsaved].flatMap((key) => chats.get(key)?.[0]() ?? []);
-    const ownEdits = new Set(edited);
+    const ownEdits = new Map(edited);
     unsaved.clear();
     edited.clear();
     if (changed.length === 0) return;
+    for (const { target } of changed) beingSaved.add(chatKey(target));
     try {
-      const kept = await storage.saveChats(changed, (chat, stored) =>
-        ownEdits.has(chatKey(chat.target)) ? chat : withForeignEdit(chat, stored),
-      );
+      const kept = await storage.saveChats(changed, (chat, stored) => {
+        const hadOwnWords = ownEdits.get(chatKey(chat.target));
+        if (hadOwnWords === undefined) return withForeignEdit(chat, stored);
+        return hadOwnWords ? chat : withNewestWords(chat, stored);
+      });
       for (const chat of kept) if (!changed.includes(chat) && !unsaved.has(chatKey(chat.target))) show(chat);
       for (const { target } of changed) if (refused.delete(chatKey(target))) onRecovery(target);
     } catch (failure) {
-      for (const key of ownEdits) edited.add(key);
+      for (const [key, hadOwnWords] of ownEdits) edited.set(key, hadOwnWords);
       for (const { target } of changed) {
         const key = chatKey(target);
         unsaved.add(key);
         if (!refused.has(key)) onFailure(target, failure);
         refused.add(key);
       }
+    } finally {
+      for (const { target } of changed) beingSaved.delete(chatKey(target));
     }
   };
   let saving = false;
@@ -92,8 +104,9 @@ export const createDrafts = (storage: ComposerStorage, { onFailure, onRecovery }
     const next = change(before);
     if (next === before) return;
     show(next);
-    if (next.edit?.editId !== before.edit?.editId) edited.add(chatKey(target));
-    unsaved.add(chatKey(target));
+    const key = chatKey(target);
+    if (next.edit?.editId !== before.edit?.editId && !edited.has(key)) edited.set(key, unsaved.has(key) || beingSaved.has(key));
+    unsaved.add(key);
     void save();
   };
 

@@ -6,6 +6,7 @@ import { threadKey } from '../conversation/model/keys.ts';
 import { useTurns } from '../conversation/turns-context.tsx';
 import { samePlainValue } from '../settings/plain-values.ts';
 import { useAgents } from '../workspace/agents-context.tsx';
+import { useAgentTasks } from '../workspace/threads/agent-tasks-context.tsx';
 import { type AgentActivity, agentWaits, sidebarAgentState } from './agent-states.ts';
 import { createLatestAnswers } from './latest-answers.ts';
 
@@ -15,6 +16,7 @@ const agentStates = createSimpleContext({
   init: () => {
     const { agentList } = useAgents();
     const turns = useTurns();
+    const tasks = useAgentTasks();
     const { unreadReplies, recentReplies } = useConversation();
     const waits = createMemo(() => agentWaits(turns), undefined, {
       equals: (one, other) => samePlainValue([...one], [...other]),
@@ -22,7 +24,8 @@ const agentStates = createSimpleContext({
     const withHelpers = createMemo(
       () => {
         const isAtWork = ({ id, threadId }: { readonly id: string; readonly threadId: string | null }): boolean =>
-          turns.backgroundWork[threadKey(id, threadId)]?.some(({ kind }) => kind === 'agent') === true;
+          turns.backgroundWork[threadKey(id, threadId)]?.some(({ kind }) => kind === 'agent') === true ||
+          tasks.threadsOf(id).some(({ state }) => state === 'running');
         return new Set(agentList().flatMap((agent) => (isAtWork(agent) ? agent.id : [])));
       },
       undefined,

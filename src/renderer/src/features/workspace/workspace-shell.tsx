@@ -34,7 +34,11 @@ export const WorkspaceShell = () => {
     on(
       isDrawerOpen,
       (isOpen) => {
-        if (isOpen) focusFirst('.workspace-sidebar :is([data-item], [role="tab"])[tabindex="0"]', '.workspace-sidebar');
+        if (isOpen) {
+          // The filters above the chats are tabs too.
+          const entries = ['[data-item]', '[role="tab"]'].map((entry) => `.workspace-sidebar ${entry}[tabindex="0"]`);
+          focusFirst(...entries, '.workspace-sidebar');
+        }
         // Whoever chose something is there already.
         else if (!document.activeElement?.closest('.app-middle')) {
           focusFirst('.split-pane-focused [data-shows-chats]', '[data-shows-chats]', '.split-pane-focused');

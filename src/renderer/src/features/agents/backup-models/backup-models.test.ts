@@ -1,7 +1,13 @@
 import type { AgentModelOption } from '@tevu/contracts/agents';
 import type { AgentProviderStatus } from '@tevu/contracts/provider-status';
 import { expect, test } from 'vitest';
-import { type BackupModelSource, backupModelOption, backupModelOptions } from './backup-models.ts';
+import {
+  type BackupModelSource,
+  backupModelOption,
+  backupModelOptions,
+  readyBackupModels,
+  rememberedBackupModels,
+} from './backup-models.ts';
 
 const model = (provider: string, id: string): AgentModelOption => ({
   provider: provider as AgentModelOption['provider'],
@@ -47,4 +53,17 @@ test('a saved model that the host no longer has keeps its place under its id', (
   expect(backupModelOption({ provider: 'claude', model: 'gone' }, source)).toMatchObject({ model: 'gone', state: 'unavailable' });
   const ofAccount = { provider: 'claude', model: 'opus', providerAccountId: second } as const;
   expect(backupModelOption(ofAccount, source).state).toBe('unavailable');
+});
+
+test('what was chosen for a spent limit is proposed first, and what is remembered is tried first', () => {
+  const own = { provider: 'codex', model: 'sol' } as const;
+  const sonnet = { provider: 'claude', model: 'sonnet' } as const;
+  const haiku = { provider: 'claude', model: 'haiku' } as const;
+  const modelOptions = [...source.modelOptions, model('claude', 'sonnet'), model('claude', 'haiku')];
+  const ready = readyBackupModels(own, [own, haiku], { ...source, modelOptions });
+  expect(ready.map(({ choice }) => choice)).toEqual([haiku, sonnet]);
+  expect(rememberedBackupModels(sonnet, { automatic: false, order: [haiku, sonnet] })).toEqual({
+    automatic: true,
+    order: [sonnet, haiku],
+  });
 });

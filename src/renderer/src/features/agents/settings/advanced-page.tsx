@@ -1,12 +1,16 @@
+import { agentProviderDescriptor, takesMessagesAtWork } from '@tevu/contracts/agent-providers';
 import {
+  AGENT_TASK_LIMIT,
   agentNewChatAllowed,
   agentQuickAcknowledgementEnabled,
   BUSY_MESSAGE_MODES,
   type BusyMessageMode,
+  isProviderId,
 } from '@tevu/contracts/agents';
 import { Button } from '@tevu/ui/button.tsx';
 import { SettingsField } from '@tevu/ui/features/settings/settings-panel.tsx';
 import { Item, ItemActions, ItemContent, ItemDescription, ItemTitle } from '@tevu/ui/item.tsx';
+import { providerDisplayName } from '@tevu/ui/provider-names.ts';
 import { Select } from '@tevu/ui/select.tsx';
 import { SwitchField } from '@tevu/ui/switch.tsx';
 import { useText } from '@tevu/ui/text.tsx';
@@ -41,7 +45,7 @@ const ActionRow = (props: ActionRowProps) => (
 const BusyMessages = () => {
   const { t } = useText();
   const { generalSettings } = useSettings();
-  const { busyMessageMode } = useAgentSettings();
+  const { agent, busyMessageMode } = useAgentSettings();
   const options = createMemo(() => [
     {
       id: APP_DEFAULT,
@@ -65,6 +69,40 @@ const BusyMessages = () => {
           if (option && mode !== busyMessageMode.value()) busyMessageMode.change(mode);
         }}
       />
+      <Show when={!takesMessagesAtWork(agent.provider)}>
+        <p class="agent-settings-note">
+          {t('agentSettings.busyMessage.steerUnsupported', { provider: providerDisplayName(agent.provider) })}
+        </p>
+      </Show>
+    </SettingsField>
+  );
+};
+
+const TASK_LIMITS = Array.from({ length: AGENT_TASK_LIMIT.maximum }, (_, index) => index + 1);
+
+/** How many threads the agent works on beside its chat. */
+const TaskLimit = () => {
+  const { t } = useText();
+  const { agent, taskLimit } = useAgentSettings();
+  const options = [
+    { id: APP_DEFAULT, limit: null, text: t('agentSettings.taskLimit.appDefault', { count: AGENT_TASK_LIMIT.default }) },
+    ...TASK_LIMITS.map((limit) => ({ id: String(limit), limit, text: String(limit) })),
+  ];
+  const hasOneTurn = () => isProviderId(agent.provider) && agentProviderDescriptor(agent.provider).oneTurnAtATime;
+  return (
+    <SettingsField label={t('agentSettings.taskLimit.title')}>
+      <Select
+        options={options}
+        optionValue="id"
+        optionTextValue="text"
+        value={options.find(({ limit }) => limit === taskLimit.value()) ?? null}
+        onChange={(option) => void (option && option.limit !== taskLimit.value() && taskLimit.change(option.limit))}
+      />
+      <Show when={hasOneTurn()}>
+        <p class="agent-settings-note">
+          {t('agentSettings.taskLimit.oneTurn', { provider: providerDisplayName(agent.provider) })}
+        </p>
+      </Show>
     </SettingsField>
   );
 };
@@ -81,7 +119,7 @@ export const AdvancedPage = () => {
   return (
     <>
       <BusyMessages />
-      {/* TODO(tasks): how many tasks of the agent run at once. */}
+      <TaskLimit />
       <SwitchField
         label={t('agentSettings.agentNewChat.title')}
         description={t('agentSettings.agentNewChat.description')}

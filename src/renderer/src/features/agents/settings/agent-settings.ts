@@ -11,6 +11,7 @@ import {
 import type { ApprovalMode } from '@tevu/contracts/ipc-approvals';
 import { useText } from '@tevu/ui/text.tsx';
 import { type Accessor, createContext, createSignal, onCleanup, useContext } from 'solid-js';
+import { agentsPort } from '../../../ports.ts';
 import type { AgentProfile } from '../../conversation/model/agent-profile.ts';
 import { useAgentChatView } from '../../conversation/timeline/chat-view.ts';
 import { useAgents } from '../../workspace/agents-context.tsx';
@@ -34,6 +35,7 @@ export interface AgentSettings {
   readonly openPage: (page: AgentSettingsPage | null) => void;
   /** What could not be saved last. */
   readonly failure: Accessor<{ readonly message: string; readonly reference: string | null } | null>;
+  readonly tellFailure: (reason: unknown) => void;
   readonly name: TextSetting;
   readonly title: TextSetting;
   readonly instructions: TextSetting;
@@ -48,6 +50,8 @@ export interface AgentSettings {
   readonly access: Setting<AgentAccess | undefined>;
   /** Null: as in the application. */
   readonly busyMessageMode: Setting<BusyMessageMode | null>;
+  /** How many threads beside its chat work at once. Null: as many as the application lets. */
+  readonly taskLimit: Setting<number | null>;
   readonly allowNewChat: Setting<boolean | null>;
   readonly quickAcknowledgement: Setting<boolean | null>;
 }
@@ -56,7 +60,7 @@ export interface AgentSettings {
 export const createAgentSettings = (): AgentSettings => {
   const { errorDetails, t } = useText();
   const { updateAgent } = useAgents();
-  const { agent, permissions } = useAgentChatView();
+  const { agent, permissions, target } = useAgentChatView();
   const [page, openPage] = createSignal<AgentSettingsPage | null>(null);
   const [failure, setFailure] = createSignal<AgentSettings['failure'] extends Accessor<infer Failure> ? Failure : never>(null);
 
@@ -85,6 +89,7 @@ export const createAgentSettings = (): AgentSettings => {
     page,
     openPage: (next) => void openPage(next),
     failure,
+    tellFailure: onFailure,
     name,
     title,
     instructions: {
@@ -144,6 +149,14 @@ export const createAgentSettings = (): AgentSettings => {
       () => agent.busyMessageMode ?? null,
       (busyMessageMode) => ({ busyMessageMode }),
     ),
+    taskLimit: createSetting({
+      stored: () => agent.taskLimit ?? null,
+      save: async (taskLimit) => {
+        setFailure(null);
+        await agentsPort().agent.updateAgentTaskLimit({ agentId: agent.id, taskLimit }, target.serverId);
+      },
+      onFailure,
+    }),
     allowNewChat: setting(
       () => agent.allowNewChat ?? null,
       (allowNewChat) => ({ allowNewChat }),

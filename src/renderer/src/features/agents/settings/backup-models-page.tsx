@@ -17,6 +17,7 @@ import {
   storedBackupModels,
 } from '../backup-models/backup-models.ts';
 import { backupModelLabel, useBackupModelSource } from '../backup-models/use-backup-models.ts';
+import { CUSTOM_RAIL } from '../picker/picker-entries.ts';
 import { ProviderMark } from '../picker/provider-mark.tsx';
 import { useAgentSettings } from './agent-settings.ts';
 
@@ -102,7 +103,7 @@ export const BackupModelsPage = () => {
             {(entry, index) => (
               <Item size="compact">
                 <ItemMedia>
-                  <ProviderMark rail={entry().choice.provider} />
+                  <ProviderMark rail={entry().choice.provider === 'acp' ? CUSTOM_RAIL : entry().choice.provider} />
                 </ItemMedia>
                 <ItemContent>
                   <ItemTitle>{backupModelLabel(entry(), t)}</ItemTitle>

@@ -17,6 +17,7 @@ import { agentLinks } from './agent-links.ts';
 import { useAgentSettings } from './agent-settings.ts';
 import { AvatarSetting } from './avatar/avatar-setting.tsx';
 import { BackupModelsRow } from './backup-models-page.tsx';
+import { SessionSettings } from './session-settings.tsx';
 
 /** What the agent runs on. */
 const Brain = () => {
@@ -98,6 +99,7 @@ export const MainPage = () => {
       <SettingsLinkGroup>
         <BackupModelsRow />
       </SettingsLinkGroup>
+      <SessionSettings />
       <Show when={links('uses').length > 0}>
         <SettingsLinkGroup title={t('agentSettings.groups.uses')}>
           <PluggedParts plugs={links('uses')} given={{}} />

@@ -2,14 +2,15 @@ import { AgentAvatar } from '@tevu/ui/features/avatar/agent-avatar.tsx';
 import { agentColor } from '@tevu/ui/features/avatar/agent-color.ts';
 import { MessageRow } from '@tevu/ui/features/message-list/message-row.tsx';
 import { AttachmentCards } from '@tevu/ui/features/message-text/attachments/attachment-cards.tsx';
-import { MessageBody } from '@tevu/ui/features/message-text/message-body.tsx';
+import { MessageBody, type QuotedMessage } from '@tevu/ui/features/message-text/message-body.tsx';
 import { useMessageScope } from '@tevu/ui/features/message-text/message-scope.tsx';
 import { useText } from '@tevu/ui/text.tsx';
-import { Show } from 'solid-js';
+import { createMemo, Show } from 'solid-js';
 import { Dynamic } from 'solid-js/web';
 import { useAgents } from '../../workspace/agents-context.tsx';
 import type { AgentMessage } from '../model/agent-message.ts';
 import { formatMessageTime } from '../model/message-projection.ts';
+import { plainRecord } from '../model/stored-record.ts';
 import { useChatView } from '../timeline/chat-view.ts';
 import { ActionMarkerLine } from './markers/action-marker-line.tsx';
 import { markerCards } from './plugged-cards.ts';
@@ -19,18 +20,32 @@ const ExchangeText = (props: { row: AgentMessage }) => {
   const { t } = useText();
   const { agentOf } = useAgents();
   const scope = useMessageScope();
+  const { chat, replies } = useChatView();
+  const nameOf = (agentId: string | undefined): string => agentOf(agentId)?.name ?? t('chat.marker.unavailableAgent');
   const sender = () => agentOf(props.row.exchange?.senderAgentId);
+  /** What it answers, if that is among the messages that are loaded. */
+  const request = createMemo((): QuotedMessage | undefined => {
+    const id = props.row.exchange?.replyToMessageId;
+    const message = id ? chat.messages.find((row) => plainRecord(row).exchange?.messageId === id) : undefined;
+    return (
+      message && {
+        authorName: nameOf(message.exchange?.senderAgentId),
+        message,
+        onOpen: () => void replies.open({ id: props.row.id, replyToMessageId: message.id }),
+      }
+    );
+  });
   return (
     <MessageRow
       messageId={props.row.id}
       isOwn={false}
-      authorName={sender()?.name ?? t('chat.marker.unavailableAgent')}
+      authorName={nameOf(props.row.exchange?.senderAgentId)}
       onOpenAuthor={sender() && scope.onSelectAgent && (() => scope.onSelectAgent?.(sender()!.id))}
       face={<AgentAvatar agent={sender()} />}
       time={<time dateTime={props.row.createdAt}>{formatMessageTime(props.row.createdAt)}</time>}
       style={{ '--agent-color': sender() && agentColor(sender()!) }}
     >
-      <MessageBody message={props.row} />
+      <MessageBody message={props.row} quoted={request()} />
     </MessageRow>
   );
 };

@@ -17,8 +17,10 @@ import { windowPages } from '../../workspace/pages/window-pages.ts';
 import { SEND_SHORTCUT_MODES, type SendShortcutMode } from '../general-settings.ts';
 import { SettingsCard, SettingsRow, SettingsSelect, SettingsSwitch } from '../screen/settings-rows.tsx';
 import { useSettings } from '../settings-context.tsx';
+import { AppBehavior } from './app-behavior.tsx';
 import { GENERAL_ROWS } from './general-rows.ts';
 import { useInterfaceSizeChoice } from './interface-size-choice.ts';
+import { LinkChoice } from './link-choice.tsx';
 
 const THEMES = ['system', 'light', 'dark'] as const satisfies readonly AppAppearance[];
 const THEME_TEXTS: Readonly<Record<AppAppearance, MessageKey>> = {
@@ -134,7 +136,7 @@ const Chats = () => {
           checked={generalSettings().showAgentSteps}
           onChange={(showAgentSteps) => void updateGeneralSettings({ showAgentSteps })}
         />
-        {/* TODO(external-links): which browser opens the links of chats. */}
+        <LinkChoice />
       </SettingsCard>
     </SettingsSection>
   );
@@ -187,7 +189,7 @@ export const SettingsGeneralTab = () => (
     <Chats />
     <Notifications />
     <HiddenIcons />
-    {/* TODO(desktop): open at login, run on in the background, keep the computer awake. */}
+    <AppBehavior />
     {/* TODO(usage-stats): the consent to anonymous statistics, with what would be sent. */}
   </>
 );

@@ -20,6 +20,7 @@ import { isVectorType } from '@tevu/ui/features/message-text/pictures/vector-pic
 import { conversationPort } from '../../../../ports.ts';
 import type { AgentChat } from '../../conversations.ts';
 import type { AgentChatTarget } from '../../model/chat-target.ts';
+import { documentPage } from './document-page.ts';
 
 /** A file or folder that somebody opens from a chat. */
 export type ChatFile = FileTarget | { readonly kind: 'attachment'; readonly attachment: AttachmentSummary };
@@ -51,7 +52,7 @@ const isTextKind = (kind: FilePreviewKind): boolean => kind === 'text' || kind =
 const pictureAddress = (mimeType: string, bytes: Uint8Array): string => `data:${mimeType};base64,${bytes.toBase64()}`;
 
 const contentOf = ({ previewKind: kind, mimeType, bytes, truncated, pageUrl, html }: FilePreview): FileContent => {
-  if (kind === 'docx') return { kind, markup: html };
+  if (kind === 'docx') return { kind, markup: html && documentPage(html) };
   const release = pageUrl === undefined ? undefined : () => void conversationPort().agent.releaseFilePreview(pageUrl);
   if (kind === 'pdf' && pageUrl !== undefined) return { kind, address: pageUrl, release };
   if (!bytes) return { kind: 'none' };

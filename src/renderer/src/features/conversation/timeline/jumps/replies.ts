@@ -27,7 +27,7 @@ export const createReplies = (jumps: ChatJumps) => {
     /** The reply to which the reader can go back. */
     returnId,
     isJumping,
-    open: ({ id, replyToMessageId }: AgentMessage): Promise<void> =>
+    open: ({ id, replyToMessageId }: Pick<AgentMessage, 'id' | 'replyToMessageId'>): Promise<void> =>
       jump(async () => {
         if (!replyToMessageId) return;
         setUnavailableId(null);
