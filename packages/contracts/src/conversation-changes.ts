@@ -111,14 +111,18 @@ export const changesBetween = (before: ConversationSnapshot, after: Conversation
   for (const message of after.messages) {
     const { id, text } = message;
     const earlier = known.get(id);
-    if (earlier === undefined || !standsAsBefore(id)) {
-      changes.places.push({ messageId: id, after: previous, isMoved: earlier !== undefined });
-    }
+    const isPlaced = earlier === undefined || !standsAsBefore(id);
+    if (isPlaced) changes.places.push({ messageId: id, after: previous, isMoved: earlier !== undefined });
     previous = id;
+    if (earlier === undefined || isPlaced) {
+      // It may come from above everything that a page has read, so it is told whole.
+      changes.messages.push(message);
+      continue;
+    }
     if (earlier === message) continue;
-    if (earlier !== undefined && revision > before.revision && hasOnlyGrown(earlier, message)) {
+    if (revision > before.revision && hasOnlyGrown(earlier, message)) {
       changes.growth.push({ messageId: id, text: text.slice(earlier.text.length), revision });
-    } else if (earlier !== undefined && earlier.status !== 'streaming' && earlier.text === text) {
+    } else if (earlier.status !== 'streaming' && earlier.text === text) {
       changes.messages.push({ ...message, text: '' });
       changes.sameTexts.push(id);
     } else changes.messages.push(message);

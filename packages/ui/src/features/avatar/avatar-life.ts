@@ -11,6 +11,7 @@ const LIVE_LIMIT = 12;
 /** Up to this width a face only blinks. */
 const SMALL_AVATAR = 24;
 const BLINK_SPACING_MS = 400;
+const REST_FACTOR = 3;
 const BLINK_MS = 130;
 const SLOW_BLINK_MS = 320;
 const DOUBLE_GAP_MS = 130;
@@ -57,11 +58,11 @@ const isLarge = (face: HTMLElement): boolean => face.dataset.live === 'full';
 
 /**
  * A period of the face, a little shorter or longer each time. Each movement has the whole window drawn twice, so while no agent
- * works the faces take turns: all of them together move as often as one would.
+ * works the faces take turns, and somebody moves every quarter of a minute.
  */
 const around = (seconds: number): number => {
   const isAtRest = [...visible].every((face) => RESTING_MOODS.has(moodOf(face)));
-  const turns = isAtRest ? Math.min(visible.size, LIVE_LIMIT) : 1;
+  const turns = isAtRest ? REST_FACTOR * Math.min(visible.size, LIVE_LIMIT) : 1;
   return seconds * 1000 * (0.75 + Math.random() / 2) * turns;
 };
 

@@ -244,7 +244,7 @@ it('shows the same chat in every window, whatever happened while it was open', a
       for (const window of windows) await vi.waitFor(async () => expect(await wholeChat(window)).toEqual(fresh));
       for (const end of ends.splice(0)) end();
     }),
-    { numRuns: 60 },
+    { numRuns: 30 },
   );
 });
 

@@ -252,7 +252,7 @@ export class ChatLog {
       if (!sameTexts.includes(id)) this.#put(message, revision);
       else if (known) this.#put({ ...message, text: known.message.text }, known.revision === INCOMPLETE ? INCOMPLETE : revision);
       else this.#put(message, INCOMPLETE);
-      if (!known && places.some(({ messageId }) => messageId === id)) this.#changes.arrived.push(message);
+      if (!known && places.some(({ messageId, isMoved }) => messageId === id && !isMoved)) this.#changes.arrived.push(message);
     }
     if (isNewest) {
       this.#revision = revision;
@@ -330,7 +330,8 @@ export class ChatLog {
     const next = [...ids];
     for (const { messageId: id, after, isMoved } of places) {
       const place = next.lastIndexOf(id);
-      if (place !== -1 && !isMoved) continue;
+      // A page has told it already; one that lacks the message above it is newer than this event.
+      if (place !== -1 && (!isMoved || (after !== null && !next.includes(after)))) continue;
       if (place !== -1) next.splice(place, 1);
       const previous = after === null ? -1 : next.lastIndexOf(after);
       if (previous !== -1) next.splice(previous + 1, 0, id);

@@ -93,8 +93,12 @@ export class ScriptedHost {
   /** A message that waited is taken up: it stands below what was said meanwhile. */
   move(): void {
     const place = this.messages.findLastIndex(({ author, turnId }) => author === 'user' && turnId !== this.activeTurnId);
-    const [message] = place === -1 ? [] : this.messages.splice(place, 1);
+    const message = this.messages[place];
     if (!message) return;
+    // What waits stays in memory.
+    this.#memory.add(message.id);
+    this.#known = this.#snapshot();
+    this.messages.splice(place, 1);
     this.#append(message);
     this.#tellAll();
   }
