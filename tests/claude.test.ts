@@ -46,18 +46,23 @@ test('an agent that is kept to its workspace changes nothing outside of it', asy
   await askAgents(application, 'updateAgent', { agentId: ann.id, provider: 'claude', model: model!, access: 'workspace' });
   const { workspacePath } = (await askAgents(application, 'listAgents'))[0]!;
 
+  const decide = async (count: number, decision: 'accept' | 'decline') => {
+    const approvals = await eventually(async () => {
+      const asked = await heardEvents(application, 'approval');
+      expect(new Set(asked.map(({ approval }) => approval.requestId)).size).toBe(count);
+      return asked;
+    });
+    await askAgents(application, 'respondToApproval', { requestId: approvals.at(-1)!.approval.requestId, decision });
+  };
+
   await ann.send('Leave');
-  const [asked] = await eventually(async () => {
-    const approvals = await heardEvents(application, 'approval');
-    expect(approvals).not.toEqual([]);
-    return approvals;
-  });
-  await askAgents(application, 'respondToApproval', { requestId: asked!.approval.requestId, decision: 'accept' });
+  await decide(1, 'accept');
   await eventually(async () => expect((await ann.texts()).at(-1)).toBe('Tried.'));
   expect(existsSync(join(workspacePath, 'inside.txt'))).toBe(true);
   expect(existsSync(byShell)).toBe(false);
 
   await ann.send('Write');
+  await decide(2, 'decline');
   await eventually(async () => expect((await ann.texts()).at(-1)).toBe('Tried again.'));
   expect(existsSync(byTool)).toBe(false);
 });
