@@ -39,17 +39,12 @@ it('runs a command only once the person allows it, and leaves the focus where th
   ]);
   await using _ = application;
   const chat = await openChat(application, otto);
-  const folder = async (): Promise<string> => {
-    const text = await chat.getByRole('group', { name: 'Run a command?' }).textContent();
-    return text!.match(/\/\S*?agent-[\w-]{36}/)![0];
-  };
-
   await composer(chat).pressSequentially('first');
   await chat.keyboard.press('Enter');
   const card = chat.getByRole('group', { name: 'Run a command?' });
   await card.waitFor();
   await chat.keyboard.type('and then');
-  const workspace = await folder();
+  const { workspacePath: workspace } = (await askAgents(application, 'listAgents'))[0]!;
   expect(await composer(chat).textContent()).toContain('and then');
   expect(existsSync(join(workspace, 'first.txt'))).toBe(false);
   await card.getByRole('button', { name: 'Allow', exact: true }).click();

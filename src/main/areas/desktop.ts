@@ -4,7 +4,7 @@ import type { AppBehaviorChange } from '@tevu/contracts/app-records';
 import type { AppBehaviorPreference } from '@tevu/contracts/preferences';
 import { runCauseEffect } from '../../backend/core/effect-boundary.ts';
 import { createTevuLogger } from '../../backend/core/logger.ts';
-import type { Application, Builders } from '../application.ts';
+import { type Application, type Builders, isServer } from '../application.ts';
 import { createBackgroundTray } from '../desktop/background-tray.ts';
 import { installLinuxDesktopEntry } from '../desktop/desktop-entry.ts';
 import { KeepAwake } from '../desktop/keep-awake.ts';
@@ -79,6 +79,7 @@ export const builders = {
 export const register = (application: Application): void => {
   const { build, desktop, services, teardown, whenStarted } = application;
   const { appBehavior, language } = services.preferences;
+  if (isServer(application)) return;
 
   whenStarted(async () => {
     const { iconPath, mainWindow, shell } = await desktop;

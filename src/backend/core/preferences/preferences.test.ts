@@ -38,7 +38,7 @@ test('with every settings file damaged the application starts, says so, and appr
     'question-auto-pick',
     'ready-tools',
   );
-  names.push('remote-network-route', 'approval-automation');
+  names.push('remote-network-route', 'approval-automation', 'app-behavior');
   expect(names).toHaveLength(readings(fresh).length);
   for (const [index, name] of names.entries()) {
     if (index % 3 === 0) await mkdir(pathOf(name));
