@@ -62,7 +62,8 @@ test('a further server is there until it is deleted, also after it was killed an
   await ownerOf(attached.get(id)!);
 
   await servers.close();
-  expect(await processesOf(userData)).toEqual([]);
+  // A guard that watches each end looks only now and then.
+  await expect.poll(() => processesOf(userData)).toEqual([]);
   attached.clear();
   const reopened = await open();
   await expect.poll(() => attached.has(id), { timeout: 60_000 }).toBe(true);

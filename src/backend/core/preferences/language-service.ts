@@ -5,7 +5,7 @@ import { resolveLocale } from '@tevu/i18n/languages';
 import type { MessageKey } from '@tevu/i18n/messages/en/index';
 import type { Parameters, Translate } from '@tevu/i18n/translate';
 import { translateFor } from '@tevu/i18n/translate-for';
-import { Effect } from 'effect';
+import { Effect, Semaphore } from 'effect';
 import { PreferenceFile } from '../preference-file.ts';
 import { exactly } from './preference-stores.ts';
 
@@ -24,6 +24,7 @@ export class LanguageService {
   readonly #systemLocale: string;
   readonly #file: PreferenceFile<LanguagePreference>;
   #locale: Locale;
+  readonly #changes = Semaphore.makeUnsafe(1);
 
   constructor({ path, systemLocale }: LanguageOptions) {
     this.#systemLocale = systemLocale;
@@ -69,9 +70,12 @@ export class LanguageService {
   }
 
   set({ language }: LanguagePreference) {
-    return Effect.andThen(
-      this.#loadTexts(language),
-      this.#file.update(() => ({ language })),
+    // Some texts load faster than others: the last choice counts, not the slowest.
+    return this.#changes.withPermit(
+      Effect.andThen(
+        this.#loadTexts(language),
+        this.#file.update(() => ({ language })),
+      ),
     );
   }
 
