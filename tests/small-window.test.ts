@@ -35,7 +35,7 @@ test('by keyboard alone in a small window: chats are found and left again, and n
     };
 
     // Without an open chat they may show by themselves.
-    await chats.locator('.agent-row', { hasText: 'Ben' }).waitFor({ state: 'attached' });
+    await page.locator('.agent-row', { hasText: 'Ben' }).first().waitFor({ state: 'attached' });
     if (await chats.isHidden()) await openChats();
     await chat('Ann').focus();
     await press('Enter');

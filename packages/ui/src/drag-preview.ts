@@ -14,8 +14,9 @@ export interface DragPreviewStart {
   readonly horizontal?: boolean;
 }
 
-const nothing = new Image();
-nothing.src = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==';
+/** Made with the first page that has one: a picture must have loaded before a drag begins. */
+const nothing = typeof Image === 'undefined' ? null : new Image();
+if (nothing) nothing.src = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==';
 
 const copyOf = (source: HTMLElement): HTMLElement => {
   const copy = source.cloneNode(true) as HTMLElement;
@@ -36,7 +37,7 @@ export const createVerticalDragPreview = () => {
   return {
     start({ bounds, className, event, source, createPreview = copyOf, previewSize, horizontal }: DragPreviewStart): void {
       stop();
-      event.dataTransfer?.setDragImage(nothing, 0, 0);
+      if (nothing) event.dataTransfer?.setDragImage(nothing, 0, 0);
       const from = source.getBoundingClientRect();
       const { width, height } = previewSize ?? from;
       // A preview of another size is held at the same part of itself.
